@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { Attempt, type AttemptAnswer, type AttemptSheet, type AttemptWorld, PATIENCE } from './attempt'
-import { Refusal } from './outbox'
+import { Refusal } from './judge'
 
 // What is refused on purpose.
 for (const name of ['warn', 'error'] as const) vi.spyOn(console, name).mockImplementation(() => {})

@@ -1,5 +1,5 @@
 import { createValue, type Store } from '../state'
-import { Refusal } from './outbox'
+import { Refusal } from './judge'
 
 /** The answer to one question of an exam or a survey, as other programs read it too. */
 export interface AttemptAnswer {

@@ -3,7 +3,7 @@ import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
 import type { AttemptRules } from './attempts'
-import type { Rules } from './outbox'
+import type { Rules } from './judge'
 
 export type ItemEventKind =
   | 'messageload'

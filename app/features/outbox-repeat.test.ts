@@ -3,7 +3,8 @@ import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { type Data, ids, lines, rows, settled } from './fields'
-import { type ItemRules, Outbox, type Queue, Refusal } from './outbox'
+import { type ItemRules, Refusal } from './judge'
+import { Outbox, type Queue } from './outbox'
 
 // Single cases, each in its exact order. The service is played here.
 

@@ -6,7 +6,7 @@ import { type Data, type Field, type Fields, ids, lines, single } from './fields
 import { useFeatureState } from './group-items'
 import { ITEM_TABLES, type ItemBase, type ItemRow, type ItemRows, readRows, writeRows } from './item-rows'
 import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
-import type { ItemRules, Rules } from './outbox'
+import type { ItemRules, Rules } from './judge'
 
 // Most features keep plain items: kinds with a few fields each. From a description of these follow table, state and changes, and how what
 // several people change at once is put together.

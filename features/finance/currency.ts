@@ -1,6 +1,6 @@
 import type { JsGroup } from '../../api'
 import type { Data } from '../../app/features/fields'
-import { type ItemRules, Refusal, writtenWords } from '../../app/features/outbox'
+import { type ItemRules, Refusal, writtenWords } from '../../app/features/judge'
 import { changeSetting, setting } from '../../app/peers/group'
 import { decimalText, getLanguage, numberText } from '../../app/texts'
 

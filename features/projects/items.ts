@@ -1,7 +1,7 @@
 import { text } from '../../api/read'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import type { Data } from '../../app/features/fields'
-import { writtenWords } from '../../app/features/outbox'
+import { writtenWords } from '../../app/features/judge'
 import { bySortKey, customFields, type ProjectState, readChecklist, readCustomValues } from './model'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow, type ProjectTask } from './tables'
 import { place, readTask, taskMerging } from './task-fields'

@@ -1,7 +1,7 @@
 import { serviceNow } from '../../app/account/service-time'
 import { featureState } from '../../app/features/group-items'
 import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
-import { Refusal } from '../../app/features/outbox'
+import { Refusal } from '../../app/features/judge'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'

@@ -1,7 +1,7 @@
 import type { AttemptAnswer } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts } from '../../app/features/attempts'
 import { asText, type Data, rows, settled } from '../../app/features/fields'
-import { Refusal } from '../../app/features/outbox'
+import { Refusal } from '../../app/features/judge'
 import { groupItems, type Item, long, merged, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { setting } from '../../app/peers/group'

@@ -2,7 +2,7 @@ import { useContext, useLayoutEffect, useRef } from 'react'
 import type { ChatTarget } from '../../app/chat/chat'
 import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
-import { writtenWords } from '../../app/features/outbox'
+import { writtenWords } from '../../app/features/judge'
 import { tellDeleted } from '../../app/refusals'
 import { DialogContext } from '../kit/components/fields/draft'
 

@@ -1,6 +1,6 @@
 import { useContext, useState } from 'react'
 import { tellFailure } from '../../app/failures'
-import { Refusal } from '../../app/features/outbox'
+import { Refusal } from '../../app/features/judge'
 import { tell } from '../../app/notices'
 import { DialogContext } from '../kit/components/fields/draft'
 
