@@ -3,7 +3,8 @@ import { ContentHeader } from '../../api/headers'
 import { follow, followEach, type Store, useStore } from '../state'
 import { MessagesDB } from './database'
 import { followMessages } from './follow'
-import type { MessageRow, UiMessage } from './message'
+import type { MessageRow } from './message'
+import { isTalk, isTalkRow } from './talk'
 
 export interface ThreadCount {
   messages: number
@@ -40,11 +41,10 @@ export function followDiscussed<Part, Value>(
 
 /** What was written under an item. Each that is on the screen is counted by itself: a project has thousands. */
 export const threadCount = followDiscussed(
-  ({ isSeenByMe, senderUid, message }) =>
-    // Other items, and the service's own notes on a change, are nothing that anybody said.
-    message.header === ContentHeader.SERVICE || message.header === ContentHeader.JSON
-      ? undefined
-      : { isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === ContentHeader.DOCUMENT },
+  (row) =>
+    isTalkRow(row)
+      ? { isUnseen: !row.isSeenByMe && row.senderUid !== Api.getUid(), isFile: row.message.header === ContentHeader.DOCUMENT }
+      : undefined,
   (parts): ThreadCount => ({
     messages: parts.length,
     unseen: parts.filter(({ isUnseen }) => isUnseen).length,
@@ -54,10 +54,8 @@ export const threadCount = followDiscussed(
 )
 
 /** How much was written under an item that no screen counts. */
-export const countThread = async (peerKey: string, parentId: string, isCounted = (_message: UiMessage) => true): Promise<number> =>
-  (await MessagesDB(peerKey).getThread(parentId)).filter(
-    (message) => !/^(service|json)/.test(message.content.content) && isCounted(message),
-  ).length
+export const countThread = async (peerKey: string, parentId: string): Promise<number> =>
+  (await MessagesDB(peerKey).getThread(parentId)).filter(isTalk).length
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount => useStore(threadCount(peerKey, parentId))

@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import type { UiMessage } from '../../app/messages/message'
+import { isTalk } from '../../app/messages/talk'
 import type { UiPeer } from '../../app/peers/peer'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
 import { belongs } from './belongs'
@@ -19,8 +20,7 @@ export function EducationLesson({
   isGuest: boolean
 }) {
   const filter = useCallback(
-    (messages: readonly UiMessage[]) =>
-      messages.filter((message) => message.content.content !== 'servicegroupact' && (!isAdmin || belongs(message, studentId))),
+    (messages: readonly UiMessage[]) => messages.filter((message) => isTalk(message) && (!isAdmin || belongs(message, studentId))),
     [isAdmin, studentId],
   )
   return (

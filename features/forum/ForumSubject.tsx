@@ -1,14 +1,12 @@
 import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
-import type { UiMessage } from '../../app/messages/message'
+import { onlyComments } from '../../app/messages/talk'
 import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { type MessageExtras, MessageExtrasContext } from '../../ui/conversation/chat-context'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
 import { HelpIcon, SuccessIcon } from '../../ui/kit/icons'
 import { clearRole, type Role, roleOf, type Subject, setRole } from './forum'
-
-const isTalk = (messages: readonly UiMessage[]) => messages.filter(({ content }) => content.content !== 'servicegroupact')
 
 /** The discussion of a subject. Administrators name its question and its answer. */
 export function ForumSubject({ peer, subject, isAdmin, isGuest }: { peer: UiPeer; subject: Subject; isAdmin: boolean; isGuest: boolean }) {
@@ -42,7 +40,12 @@ export function ForumSubject({ peer, subject, isAdmin, isGuest }: { peer: UiPeer
   return (
     <MessageExtrasContext value={extras}>
       <div className="min-h-0 flex-1" data-testid="forum-subject">
-        <ThreadSection key={subject.rid} target={{ peer, parentId: subject.rid, isPublic: true }} filter={isTalk} canWrite={!isGuest} />
+        <ThreadSection
+          key={subject.rid}
+          target={{ peer, parentId: subject.rid, isPublic: true }}
+          filter={onlyComments}
+          canWrite={!isGuest}
+        />
       </div>
     </MessageExtrasContext>
   )

@@ -4,6 +4,7 @@ import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { removeItems } from '../../../app/features/items'
 import type { UiMessage } from '../../../app/messages/message'
+import { onlyComments } from '../../../app/messages/talk'
 import { countThread } from '../../../app/messages/threads'
 import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
@@ -27,9 +28,6 @@ import { rightsOn } from './rights'
 import { Sender } from './Sender'
 import { useUnseen } from './seen'
 
-// Files of the answers stand with the answers.
-const isTalk = ({ ext }: UiMessage) => ext?.attachment !== 'file'
-const talk = (messages: readonly UiMessage[]) => messages.filter(isTalk)
 const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) => content.content === 'document')
 
 /** One submission with its discussion. */
@@ -51,14 +49,14 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
   useGone(submissions !== null && !submission, { isOpen, onClose }, target)
   useMarkSeen(peer, submission)
 
-  const thread = (filter: typeof talk, canWrite: boolean) =>
+  const thread = (filter: typeof onlyComments, canWrite: boolean) =>
     target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} />
   const discussion = () => [
     {
       id: 'comments' as const,
       label: text('modals.formSubmission.comments'),
       testId: 'form-submission-comments',
-      content: thread(talk, isAdmin || settings.canWriteTimeLine),
+      content: thread(onlyComments, isAdmin || settings.canWriteTimeLine),
     },
     { id: 'media' as const, label: text('modals.formSubmission.media'), content: <ThreadMedia peer={peer} parentId={rid} /> },
     { id: 'files' as const, label: text('modals.formSubmission.files'), content: thread(files, false) },
@@ -123,7 +121,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
     if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
   }
   const remove = async () => {
-    const comments = await countThread(peer.key, submission.rid, isTalk)
+    const comments = await countThread(peer.key, submission.rid)
     if (!(await ask('modals.confirm.deleteSubmission', { effects: [['comments', comments]] }))) return
     removeItems(peer, [submission.rid])
     onClose()

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { type Following, followMessages } from '../../../app/messages/follow'
-import { decodeExt } from '../../../app/messages/message'
 import { followDiscussed } from '../../../app/messages/threads'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
@@ -9,11 +8,7 @@ import { unseenTalk } from '../../../ui/elements/outline/unseen'
 import type { Submission } from '../forms'
 
 const comments = followDiscussed<string, ReadonlyMap<string, number>>(
-  (row) => {
-    const talk = unseenTalk(row, Api.getUid())
-    // Files of the answers stand there, too.
-    return talk && decodeExt(row.ext)?.attachment !== 'file' ? talk.item : undefined
-  },
+  (row) => unseenTalk(row, Api.getUid())?.item,
   (items) => {
     const counts = new Map<string, number>()
     for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1)

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
 import { Refusal } from '../../../app/features/judge'
-import type { UiMessage } from '../../../app/messages/message'
+import { onlyComments } from '../../../app/messages/talk'
 import { countThread, useThreadCount } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -38,10 +38,6 @@ interface Props {
   isOpen: boolean
   onClose: () => void
 }
-
-/** The discussion is about what people write; the items that stand there too have places of their own. */
-const written = (messages: readonly UiMessage[]) =>
-  messages.filter(({ content }) => !['json', 'service', 'servicegroupact'].includes(content.content))
 
 const fieldsOf = ({ title, date, duration, location, place, link, note, status, type, tags, members }: Meeting): MeetingFields => ({
   title,
@@ -244,7 +240,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       )}
     </form>
   )
-  const comments = <ThreadSection target={{ peer, parentId: meeting.rid }} filter={written} onLeave={onClose} />
+  const comments = <ThreadSection target={{ peer, parentId: meeting.rid }} filter={onlyComments} onLeave={onClose} />
   return (
     <ModalFrame
       isOpen={isOpen}

@@ -10,6 +10,7 @@ import { loadWhole } from '../../../app/history/load-status'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
+import { isTalk, onlyComments } from '../../../app/messages/talk'
 import { useThreadCount } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { isGuest, setting } from '../../../app/peers/group'
@@ -80,9 +81,8 @@ function useIsDeleted(group: JsGroup, rid = ''): boolean {
   return isMissing && isGone === true
 }
 
-const isActivity = ({ content }: UiMessage) => ['json', 'service', 'servicegroupact'].includes(content.content)
-const comments = (messages: readonly UiMessage[]) => messages.filter((message) => !isActivity(message))
-const activities = (messages: readonly UiMessage[]) => messages.filter(isActivity)
+const activities = (messages: readonly UiMessage[]) =>
+  messages.filter((message) => ['json', 'service', 'servicegroupact'].includes(message.content.content) && !isTalk(message))
 
 type Tab = 'details' | 'comments' | 'activities'
 
@@ -216,7 +216,7 @@ function TaskEditor({
       />
     </div>
   )
-  const thread = (filter: typeof comments, isWritable: boolean) =>
+  const thread = (filter: typeof onlyComments, isWritable: boolean) =>
     rid && !isGone && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} />
   return (
     <ModalFrame
@@ -275,7 +275,7 @@ function TaskEditor({
                   <CountBadge count={unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
                 </>
               ),
-              content: thread(comments, canWrite),
+              content: thread(onlyComments, canWrite),
             },
             { id: 'activities', testId: 'activities', label: text('modals.task.activities'), content: thread(activities, false) },
           ]}

@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { conversation } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import type { UiMessage } from '../../../app/messages/message'
+import { isTalk } from '../../../app/messages/talk'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -16,10 +17,7 @@ import { MessagesSection } from '../list/MessagesSection'
 
 /** What people said to each other, without the group's items and without the discussions about them. */
 export const onlyTalk = (messages: readonly UiMessage[]): readonly UiMessage[] =>
-  messages.filter(
-    ({ content, parentId }) =>
-      !parentId && content.content !== 'servicegroupact' && !(content.content === 'json' && content.dataType !== 'album'),
-  )
+  messages.filter((message) => !message.parentId && (message.content.content === 'service' || isTalk(message)))
 
 /** In a project only administrators write here, unless its settings let everybody. */
 export const canWriteIn = (group: JsGroup): boolean =>

@@ -1,6 +1,6 @@
 import { Api } from '../../../api'
-import { ContentHeader } from '../../../api/headers'
 import { decodeExt, type MessageRow } from '../../../app/messages/message'
+import { isTalkRow } from '../../../app/messages/talk'
 import { followDiscussed } from '../../../app/messages/threads'
 import { useStore } from '../../../app/state'
 import type { Outline } from './entries'
@@ -18,11 +18,11 @@ export interface Unseen {
   byEntry: ReadonlyMap<string, number>
 }
 
-/** What somebody else wrote and the own user has not seen; items and notices of changes are no talk. */
-export const unseenTalk = ({ parentId, senderUid, isSeenByMe, message, ext }: MessageRow, ownId: number): Talk | undefined =>
-  !parentId || isSeenByMe || senderUid === ownId || message.header === ContentHeader.SERVICE || message.header === ContentHeader.JSON
-    ? undefined
-    : { item: parentId, sender: senderUid, isPublic: decodeExt(ext)?.['is-public'] === 'true' }
+/** What somebody else said and the own user has not seen. */
+export const unseenTalk = (row: MessageRow, ownId: number): Talk | undefined =>
+  row.parentId && !row.isSeenByMe && row.senderUid !== ownId && isTalkRow(row)
+    ? { item: row.parentId, sender: row.senderUid, isPublic: decodeExt(row.ext)?.['is-public'] === 'true' }
+    : undefined
 
 export function countUnseen(talk: readonly Talk[], { byRid }: Outline): Unseen {
   const byEntry = new Map<string, number>()

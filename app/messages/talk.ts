@@ -1,0 +1,31 @@
+import { ContentHeader } from '../../api/headers'
+import { itemOf } from './item'
+import { decodeExt, type MessageRow, type UiExt, type UiMessage } from './message'
+
+/** Items by which people say something to each other. All others are work, also where they stand in a conversation. */
+const SAID: ReadonlySet<string | undefined> = new Set([
+  'longpost',
+  'user',
+  'contact',
+  'location',
+  'album',
+  'voucher',
+  'present',
+  'forwarded_form',
+])
+
+/** A file that an item shows among its fields, such as an answer in a form. It is sent under the item, and is no comment on it. */
+const isPart = (ext: UiExt | null) => ext?.attachment === 'file'
+
+/** Whether somebody says this. Items, notes of their changes and the files that belong to them are no talk: they count nowhere. */
+export const isTalk = ({ content, ext }: Pick<UiMessage, 'content' | 'ext'>): boolean =>
+  !content.content.startsWith('service') && (content.content !== 'json' || SAID.has(content.dataType)) && !isPart(ext)
+
+/** The same of a message as it is stored. */
+export const isTalkRow = ({ message, ext }: Pick<MessageRow, 'message' | 'ext'>): boolean =>
+  message.header !== ContentHeader.SERVICE &&
+  (message.header !== ContentHeader.JSON || SAID.has(itemOf(message)?.dataType)) &&
+  !isPart(decodeExt(ext))
+
+/** What a discussion shows as such. */
+export const onlyComments = (messages: readonly UiMessage[]): readonly UiMessage[] => messages.filter(isTalk)
