@@ -55,8 +55,22 @@ function note(dialog: DialogAround, part: string, typed: object, first: object =
   dialog.onWrite?.()
 }
 
-function useLeaving(dialog: DialogAround | null, part: string): void {
-  useEffect(() => () => void (dialog?.isLive?.() && note(dialog, part, {})), [dialog, part])
+/** The parts of each dialog that are on the screen. */
+const partsOf = new WeakMap<DialogAround, string[]>()
+
+function usePart(dialog: DialogAround | null, part: string): void {
+  useEffect(() => {
+    if (!dialog) return
+    const parts = partsOf.get(dialog) ?? []
+    partsOf.set(dialog, parts)
+    if (import.meta.env.DEV && parts.includes(part))
+      console.error(`Two forms in one dialog share what is typed: name one of them (${part})`)
+    parts.push(part)
+    return () => {
+      parts.splice(parts.indexOf(part), 1)
+      if (dialog.isLive?.()) note(dialog, part, {})
+    }
+  }, [dialog, part])
 }
 
 /** State of a dialog that comes back with it, for what is no field of a stored record. Never for secrets. */
@@ -70,17 +84,22 @@ export function useKept<Value>(name: string, initial: Value | (() => Value)): [V
   useEffect(() => {
     if (dialog) note(dialog, name, equal(value, first) ? {} : { [name]: value })
   }, [dialog, name, value, first])
-  useLeaving(dialog, name)
+  usePart(dialog, name)
   return [value, setValue]
 }
 
 /**
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
- * Of `lists` only what the person did counts, so that they follow the record in everything else.
+ * Of `lists` only what the person did counts, so that they follow the record in everything else. `name` tells it from another form in the
+ * same dialog that has the same fields.
  */
-export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
+export function useDraft<Fields extends object>(
+  stored: Fields,
+  lists: Lists<Fields> = NO_LISTS,
+  name = Object.keys(stored).join(),
+): Draft<Fields> {
   const dialog = useContext(DialogContext)
-  const [part] = useState(() => Object.keys(stored).join())
+  const [part] = useState(name)
   const [left] = useState(() => dialog?.written.get(part))
   const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */
@@ -88,7 +107,7 @@ export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fie
   useEffect(() => {
     if (dialog) note(dialog, part, typed, first.current)
   }, [dialog, part, typed])
-  useLeaving(dialog, part)
+  usePart(dialog, part)
   const latest = useRef({ stored, lists })
   latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {

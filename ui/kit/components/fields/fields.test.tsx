@@ -248,14 +248,20 @@ test('a dialog that is opened again has what was typed, over what has changed si
   const dialog = { written: new Map(), reopen: () => {} }
   const open = (title: string, tags: string[]) => {
     const wrapper = ({ children }: { children: ReactNode }) => <DialogContext value={dialog}>{children}</DialogContext>
-    return renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper }).result
+    return renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper })
   }
-  const first = open('Plan', ['1'])
+  const { result: first, unmount } = open('Plan', ['1'])
   act(() => first.current.set('title', 'My plan'))
   act(() => first.current.set('tags', ['1', '2']))
-  const again = open('Their plan', ['3', '1'])
+  unmount()
+  const { result: again } = open('Their plan', ['3', '1'])
   expect(again.current.fields).toEqual({ title: 'My plan', tags: ['3', '1', '2'] })
   expect(again.current.seen).toEqual({ title: 'Plan', tags: ['3', '1'] })
+  // Whoever puts a second form with these fields beside the first hears that it needs a name.
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+  open('Other plan', [])
+  expect(complaint).toHaveBeenCalledOnce()
+  complaint.mockRestore()
 })
 
 test('a chosen day is kept at the hour asked for, by local time', async () => {
