@@ -78,7 +78,16 @@ const mayDiscuss = (group: GroupRow, member: MemberRow): boolean => member.is_ad
 
 /** What people say to each other, if in another form than text. */
 const said: Rights = { create: speakers, change: author, remove: any(author, admins) }
-const SAID = new Set(['longpost', 'user', 'contact', 'location', 'album', 'voucher', 'present', 'forwarded_form'])
+export const SAID: ReadonlySet<string> = new Set([
+  'longpost',
+  'user',
+  'contact',
+  'location',
+  'album',
+  'voucher',
+  'present',
+  'forwarded_form',
+])
 
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }

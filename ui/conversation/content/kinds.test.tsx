@@ -11,6 +11,7 @@ import english from '../../../engine/facade/text/AppText.json'
 import arabic from '../../../engine/facade/text/AppText_Ar.json'
 import persian from '../../../engine/facade/text/AppText_Fa.json'
 import turkish from '../../../engine/facade/text/AppText_Tr.json'
+import { RIGHTS, SAID } from '../../../gateway/rights'
 import { show } from '../../kit/testing'
 import { isBare } from '../row/look'
 import { CARDS } from './cards/cards'
@@ -43,6 +44,11 @@ test('what has a card can be found in the list of conversations, too', () => {
   // An album shows there without a word; submissions have the name that they had first.
   const kinds = Object.keys(CARDS).flatMap((kind) => (kind === 'album' ? [] : kind === 'wg_form' ? 'form' : kind))
   for (const { content } of [english, persian, arabic, turkish]) expect(Object.keys(content)).toEqual(expect.arrayContaining(kinds))
+})
+
+test('whose a kind of message is has been decided: in a workgroup everybody could rewrite it otherwise', () => {
+  const decided = [...SAID, ...Object.values(RIGHTS).flatMap((kinds) => Object.keys(kinds))]
+  expect(decided).toEqual(expect.arrayContaining(Object.keys(CARDS)))
 })
 
 const NOT_SUPPORTED = texts.messages.notSupported
