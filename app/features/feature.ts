@@ -1,5 +1,6 @@
 import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
+import type { ModalKey, Modals } from '../modals'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
 import type { AttemptRules } from './attempts'
@@ -103,12 +104,26 @@ export interface GroupTypeFacts {
   offered?: readonly [row: number, place: number]
 }
 
+type Edited = { peer: UiPeer; rid?: string }
+/** Dialogs that make an item, or change the one with the given id. */
+type EditorKey = { [Key in ModalKey]: [Edited, Modals[Key]] extends [Modals[Key], Edited] ? Key : never }[ModalKey]
+
+/** How people make and change an item where it stands among messages. */
+export interface ItemEditor {
+  /** What the composer calls it. */
+  textId: string
+  icon: string
+  dialog: EditorKey
+}
+
 /** What stands in a feature's `feature.ts`: names only, so that a feature costs the first script nothing. */
 export interface Feature {
   type: GroupTypeName
   group: GroupTypeFacts
   /** The kinds of its items. */
   kinds: readonly string[]
+  /** By kind, in the composer's order. Left out where a page of its own shows the items. */
+  editors?: Readonly<Record<string, ItemEditor>>
   /** Left out where groups hold no items. */
   code?(): Promise<FeatureCode<never, object, never>>
   /** The feature's views; their form is the interface's. */
@@ -122,6 +137,7 @@ export const feature = <Rows, State extends object, Action extends FeatureAction
   type: GroupTypeName
   group: GroupTypeFacts
   kinds: readonly string[]
+  editors?: Readonly<Record<string, ItemEditor>>
   code?(): Promise<{ default: FeatureCode<Rows, State, Action> }>
   screen?(): Promise<unknown>
 }): Feature => ({

@@ -6,6 +6,10 @@ declare module '../../app/modals' {
     workgroupTasks: { peer: UiPeer }
     workgroupTransactions: { peer: UiPeer }
     workgroupTimeTracks: { peer: UiPeer }
+    /** The editors of single items; without an id for a new one. */
+    workgroupTaskAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTransactionAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTimeTrackAddOrUpdate: { peer: UiPeer; rid?: string }
   }
 }
 

@@ -16,6 +16,7 @@ const TEAM = groupPeer(12)
 const message = (content: object, sender = 2, quote: object | null = null): UiMessage =>
   ({ rid: '9', content, sender: { peer: userPeer(sender) }, quote, reactions: [] }) as unknown as UiMessage
 const text = { content: 'text', text: 'hello' }
+const album = { content: 'json', dataType: 'album', data: {} }
 
 const names = (shown: UiMessage, { peer = ANNA, parentId = null as string | null, ...more }: object & Record<string, unknown> = {}) => {
   shownGroup = (more.group as JsGroup | undefined) ?? null
@@ -50,6 +51,13 @@ test.each([
   ['in a discussion', names(message(text), { peer: TEAM, group: admin, parentId: '5' }), 'reply copy colorSelect forward delete'],
   ["somebody's in a group", names(message(text), { peer: TEAM, group: { type: 'group' } }), 'reply copy forward'],
   ['an own one there', names(message(text, ME), { peer: TEAM, group: { type: 'group' } }), 'reply edit copy colorSelect forward delete'],
+  ["somebody's photos there", names(message(album), { peer: TEAM, group: { type: 'group' } }), 'reply forward'],
+  ["somebody's photos among work", names(message(album), { peer: TEAM, group: { type: 'workgroup' } }), 'reply forward'],
+  [
+    "somebody's task",
+    names(message({ content: 'json', dataType: 'task', data: {} }), { peer: TEAM, group: { type: 'workgroup' } }),
+    'reply edit forward delete',
+  ],
   ['something that happened', names(message({ content: 'service', text: 'joined' })), 'delete'],
 ])('%s', (_, found, expected) => {
   expect(found).toBe(expected)

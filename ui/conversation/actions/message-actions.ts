@@ -1,13 +1,13 @@
 import { Api, type JsGroup, type JsStickerPack } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
 import type { Chat } from '../../../app/chat/chat'
+import { featureOf } from '../../../app/features/registry'
 import { isDesktop } from '../../../app/host'
 import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { request } from '../../../app/own-requests'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { download } from '../media/downloads'
 import { isBare } from '../row/look'
@@ -34,9 +34,13 @@ export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =
   !quote?.isForward &&
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
-/** In a group a message is deleted for everybody: by its writer or who runs the group. Members work on items together. */
-export const canDelete = ({ sender, content }: UiMessage, peer: UiPeer): boolean =>
-  !isGroupPeer(peer) || sender.peer.id === Api.getUid() || content.content === 'json' || Boolean(Api.getGroup(peer.id)?.canEditAdmins)
+/** In a group a message is deleted for everybody: by its writer or who runs the group. Members work on the items of its feature together. */
+export function canDelete({ sender, content }: UiMessage, peer: UiPeer): boolean {
+  if (!isGroupPeer(peer) || sender.peer.id === Api.getUid()) return true
+  const group = Api.getGroup(peer.id)
+  const isShared = content.content === 'json' && featureOf(group?.type)?.kinds.includes(content.dataType)
+  return Boolean(isShared || group?.canEditAdmins)
+}
 
 const failed = (error: unknown) => {
   console.error('A message action was refused', error)
@@ -71,7 +75,7 @@ export function messageActions({
   if (content.content === 'service' || content.content === 'servicegroupact') return [remove]
 
   const copy = (text: string) => () => void navigator.clipboard.writeText(text).catch(failed)
-  const itemEditor = content.content === 'json' ? editorOf(group, content.dataType) : undefined
+  const itemEditor = content.content === 'json' ? featureOf(group?.type)?.editors?.[content.dataType]?.dialog : undefined
   // One that was refused is on this device alone: it can be copied, sent on or deleted.
   const isSent = message.state !== 'error'
   const { selected } = chat.messages.getState()
