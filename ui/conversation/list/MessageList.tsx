@@ -58,7 +58,7 @@ export function MessageList({
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
   const [unreadLine, setUnreadLine] = useState(unreadId)
   if (unreadId !== null && unreadId !== unreadLine) setUnreadLine(unreadId)
-  const see = useReadMarking(peer, group?.type === 'channel' && !isThread)
+  const see = useReadMarking(peer, group?.type === 'channel' && !isThread, messages)
   const scroll = useMessagesScroll(
     messages,
     isThread,

@@ -3,6 +3,7 @@ import { Api } from '../../../api'
 import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
 import { isLookedAt, onLook } from '../../../app/frame/looked-at'
 import { MessagesDB } from '../../../app/messages/database'
+import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../chat-context'
@@ -19,9 +20,11 @@ const OPENING = 500
 /** The unread line goes so long after its reader has come to the end. */
 const READ_AFTER = 1000
 
-/** Tells the service what the person reads. Gives what takes the rows in view. */
-export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonly string[]) => void {
+/** Tells the service what the person reads of the messages that a list shows. Gives what takes the rows in view. */
+export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly UiMessage[]): (rids: readonly string[]) => void {
   const chat = useChat()
+  const listed = useRef(shown)
+  listed.current = shown
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -50,8 +53,10 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
     if (!newest) return
     showViews?.(rows)
     if (!isThread) return mayMarkRead(state) ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate)) : undefined
-    // Of a discussion, each message is marked by itself, and once.
-    const unseen = messages.filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid)).map(({ rid }) => rid)
+    // Of a discussion, each message is marked by itself, and once. The list may show a part of it alone: one student's, or the files.
+    const unseen = listed.current
+      .filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid))
+      .map(({ rid }) => rid)
     if (unseen.length === 0) return
     for (const rid of unseen) seen.current.add(rid)
     Api.seenMessages(peer, unseen)

@@ -32,7 +32,7 @@ const row = (rid: number, senderUid: number, parentId: string | null): MessageRo
   views: 0,
 })
 
-test('the discussion of an item shows its own messages, and each is marked as seen once', async () => {
+test('the discussion of an item shows its own messages, and of those each is marked as seen once', async () => {
   localStorage.setItem('prefs_language', 'en')
   setTexts(texts, 'en')
   const seen = vi.fn(async (_: unknown, __: readonly string[]) => {})
@@ -51,11 +51,15 @@ test('the discussion of an item shows its own messages, and each is marked as se
     loadMoreHistory: () => {},
     seenMessages: seen,
   } as unknown as Partial<Operations>)
-  await MessagesDB(PROJECT.key).addMessages([row(1, 2, '7'), row(2, 1, '7'), row(3, 2, '8'), row(4, 2, null)])
+  await MessagesDB(PROJECT.key).addMessages([row(1, 2, '7'), row(2, 1, '7'), row(3, 2, '8'), row(4, 2, null), row(6, 3, '7')])
 
   const { findByText, queryByText, container } = show(
     <MemoryRouter>
-      <ThreadSection target={{ peer: PROJECT, parentId: '7' }} canWrite={false} />
+      <ThreadSection
+        target={{ peer: PROJECT, parentId: '7' }}
+        filter={(messages) => messages.filter(({ sender }) => sender.peer.id !== 3)}
+        canWrite={false}
+      />
     </MemoryRouter>,
     getMessages(),
   )
@@ -71,7 +75,7 @@ test('the discussion of an item shows its own messages, and each is marked as se
   await vi.waitFor(() => expect(seen.mock.calls.flatMap(([, rids]) => rids)).toEqual(['1', '5']), 5000)
   // The counts on the item's card lean on it.
   await vi.waitFor(async () => {
-    const rows = await MessagesDB(PROJECT.key).getMessages(['1', '2', '3', '5'])
-    expect(rows.map((row) => row?.isSeenByMe)).toEqual([true, false, false, true])
+    const rows = await MessagesDB(PROJECT.key).getMessages(['1', '2', '3', '5', '6'])
+    expect(rows.map((row) => row?.isSeenByMe)).toEqual([true, false, false, true, false])
   })
 })
