@@ -72,8 +72,9 @@ async function send(request: Request, isLate = !isOnline()): Promise<void> {
     if (replaced?.draft) Api.preferencesPutString(replaced.draft, null)
   } catch (error) {
     if (!waitingRequests().includes(request)) return
-    // A reaction to what somebody has deleted meanwhile is missed by nobody.
+    // A reaction to what somebody has deleted meanwhile is missed by nobody, nor is it that something was seen in a group that is gone.
     if (name.endsWith('Reaction') && (error as JsError | null)?.tag === 'MESSAGE_NOT_FOUND') return
+    if (name === 'seenMessages') return console.warn('The service was not told what was seen', error)
     throw error
   } finally {
     keep(waitingRequests().filter((one) => one !== request))

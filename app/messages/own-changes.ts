@@ -10,6 +10,7 @@ export type RequestName =
   | 'editDocumentMessage'
   | 'addMessageExt'
   | 'removeMessageExt'
+  | 'seenMessages'
   | 'pinMessage'
   | 'unpinMessage'
   | 'editGroupTitle'
@@ -56,9 +57,13 @@ export const setWaitingRequests = (requests: readonly Request[]): void => {
   waiting = requests
 }
 
-/** Requests about messages begin with a conversation, and then name one. */
+/** Requests about a message begin with a conversation, and then name it. */
 export const messageOf = ({ name, args: [peer, message] }: Request): string | null =>
-  typeof peer !== 'object' ? null : name === 'editDocumentMessage' ? (message as UiMessage).rid : (message as string)
+  typeof peer !== 'object' || name === 'seenMessages'
+    ? null
+    : name === 'editDocumentMessage'
+      ? (message as UiMessage).rid
+      : (message as string)
 
 /** A message as it will be once the service has agreed to what was asked. */
 export function withOwnRequests(message: UiMessage): UiMessage {

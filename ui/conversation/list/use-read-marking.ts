@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
 import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
+import { markSeen } from '../../../app/chat/seen'
 import { isLookedAt, onLook } from '../../../app/frame/looked-at'
-import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
@@ -59,13 +59,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly
       .map(({ rid }) => rid)
     if (unseen.length === 0) return
     for (const rid of unseen) seen.current.add(rid)
-    Api.seenMessages(peer, unseen)
-      // The service tells the person's other devices alone.
-      .then(() => MessagesDB(peer.key).updateMessages(unseen, { isSeenByMe: true }))
-      .catch((error) => {
-        console.warn('Messages could not be marked as seen', error)
-        for (const rid of unseen) seen.current.delete(rid)
-      })
+    void markSeen(peer, unseen)
   }, [chat, peer, isThread, marking, showViews])
 
   const see = useCallback(
