@@ -9,6 +9,7 @@ import { useGroup } from '../../../app/peers/live'
 import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useName } from '../../../ui/elements/use-name'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -101,7 +102,16 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     >
       {transaction && (
         <Tabs
-          items={TABS.map(({ id, textId }) => ({ id, label: named(textId), testId: `transaction-tab-${id}` }))}
+          items={TABS.map(({ id, textId }) => ({
+            id,
+            label: (
+              <>
+                {named(textId)}
+                {id === 'comments' && <UnreadBadge peer={peer} rid={transaction.rid} />}
+              </>
+            ),
+            testId: `transaction-tab-${id}`,
+          }))}
           value={tab}
           onChange={setTab}
           isFullWidth

@@ -2,10 +2,11 @@ import { type ReactNode, type Ref, useLayoutEffect, useMemo, useRef, useState } 
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
-import { groupPeer } from '../../../app/peers/peer'
+import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
 import { PersonName, PersonPicture } from '../../../ui/elements/Person'
 import { UnderWay } from '../../../ui/elements/UnderWay'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useAdded } from '../../../ui/elements/use-added'
 import { useName } from '../../../ui/elements/use-name'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
@@ -83,7 +84,7 @@ export function FinanceTransactionsTable({
           header={header}
           footer={rows.length === 0 && <EmptyScreen text={nothing} />}
         >
-          {(transaction) => <Row transaction={transaction} open={open} />}
+          {(transaction) => <Row transaction={transaction} peer={groupPeer(group.id)} open={open} />}
         </VirtualList>
       )}
     </div>
@@ -120,10 +121,13 @@ function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<Vir
       title: title('finance.description'),
       width: '1.9fr',
       render: (transaction) => (
-        <span className="line-clamp-2 whitespace-normal leading-5" title={transaction.title}>
-          <bdi>
-            <EmojiText text={transaction.title} />
-          </bdi>
+        <span className="flex items-center gap-2">
+          <span className="line-clamp-2 whitespace-normal leading-5" title={transaction.title}>
+            <bdi>
+              <EmojiText text={transaction.title} />
+            </bdi>
+          </span>
+          <UnreadBadge peer={groupPeer(group.id)} rid={transaction.rid} />
         </span>
       ),
     },
@@ -179,7 +183,7 @@ function Tags({ tags }: Pick<Transaction, 'tags'>) {
   )
 }
 
-function Row({ transaction, open }: { transaction: Transaction; open: RowsProps['open'] }) {
+function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPeer; open: RowsProps['open'] }) {
   const intl = useIntl()
   const { type, title, category, amount, time } = transaction
   const categoryTitle = category?.title ?? intl.formatMessage({ id: 'finance.defaultCategory' })
@@ -210,6 +214,7 @@ function Row({ transaction, open }: { transaction: Transaction; open: RowsProps[
           )}
         </span>
       </span>
+      <UnreadBadge peer={peer} rid={transaction.rid} />
       <span className="min-w-24 shrink-0 text-end tabular-nums rtl:text-start">
         <span className={cx('block font-medium text-sm leading-6', type === 'IN' ? 'text-success' : 'text-error')}>
           {amountText(amount)}

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
+import { markSeen } from '../../../app/chat/seen'
 import { removeItems } from '../../../app/features/items'
 import type { UiMessage } from '../../../app/messages/message'
 import { onlyComments } from '../../../app/messages/talk'
@@ -14,6 +14,7 @@ import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
@@ -54,7 +55,12 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
   const discussion = () => [
     {
       id: 'comments' as const,
-      label: text('modals.formSubmission.comments'),
+      label: (
+        <>
+          {text('modals.formSubmission.comments')}
+          <UnreadBadge peer={peer} rid={rid} />
+        </>
+      ),
       testId: 'form-submission-comments',
       content: thread(onlyComments, isAdmin || settings.canWriteTimeLine),
     },
@@ -102,7 +108,7 @@ function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
   const isUnseen = useUnseen(peer, submission ? [submission] : []).size > 0
   const rid = submission?.rid
   useEffect(() => {
-    if (isUnseen && rid) Api.seenMessages(peer, [rid]).catch((error) => console.warn('A submission stays marked as new', error))
+    if (isUnseen && rid) void markSeen(peer, [rid])
   }, [isUnseen, peer, rid])
 }
 

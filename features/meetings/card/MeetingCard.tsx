@@ -2,12 +2,11 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { usePending } from '../../../app/bridge/pending'
 import { openLink } from '../../../app/host'
-import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { Button } from '../../../ui/kit/components/Button'
-import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { ClockIcon, LinkIcon, LocationPinIcon, SignIcon } from '../../../ui/kit/icons'
@@ -23,13 +22,11 @@ import { MeetingStatusChip } from './MeetingStatusChip'
 
 /** One meeting in a list: when, what, who, and what can be done about it now. */
 export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting: Meeting; state: MeetingsState }) {
-  const intl = useIntl()
   const peer = groupPeer(group.id)
   const people = useAttendees(peer, meeting, state.guests)
   const pending = usePending(meeting.rid)
   const isPending = pending !== undefined || meeting.isNew
   const { canEdit } = rightsIn(meeting, viewerOf(group))
-  const { unseen } = useThreadCount(peer.key, meeting.rid)
   const open = () => openModal('meeting', { gid: group.id, rid: meeting.rid })
   return (
     <article
@@ -57,7 +54,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
               <EmojiText text={meeting.title || '–'} />
             </span>
           </button>
-          <CountBadge count={unseen} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unseen })} className="mt-0.5" />
+          <UnreadBadge peer={peer} rid={meeting.rid} className="mt-0.5" />
           {isPending ? (
             <Spinner className="m-1 size-5 text-primary" />
           ) : (

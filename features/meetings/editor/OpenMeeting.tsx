@@ -4,14 +4,14 @@ import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
 import { Refusal } from '../../../app/features/judge'
 import { onlyComments } from '../../../app/messages/talk'
-import { countThread, useThreadCount } from '../../../app/messages/threads'
+import { countThread } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useMembership } from '../../../ui/groups/invite/membership'
 import { Button } from '../../../ui/kit/components/Button'
-import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/ModalFrame'
@@ -152,7 +152,6 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     setEditing(true)
   }
 
-  const { unseen } = useThreadCount(peer.key, meeting.rid)
   const own = standingOf(meeting, viewer.uid).role
   const isClosed = meeting.isFinalized && !isUnlocked
   const canEdit = rights.canEdit && !isClosed
@@ -281,7 +280,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             >
               <CommentIcon className="w-5" />
               <span className="first-letter:uppercase">{text('modals.meeting.navigateToCommentsLabel')}</span>
-              <CountBadge count={unseen} />
+              <UnreadBadge peer={peer} rid={meeting.rid} />
             </button>
           )}
         </ModalPages>

@@ -6,9 +6,9 @@ import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import type { MenuAnchor } from '../../../ui/kit/components/CommandMenu'
-import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
@@ -151,7 +151,7 @@ function Confidential() {
 }
 
 const TaskUnreadBadge = ({ gid, rid }: { gid: number; rid: string }) => (
-  <CountBadge count={useThreadCount(groupPeer(gid).key, rid).unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
+  <UnreadBadge peer={groupPeer(gid)} rid={rid} className="bg-error text-(--color-error-contrast-text)" />
 )
 
 function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {

@@ -11,16 +11,15 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { isTalk, onlyComments } from '../../../app/messages/talk'
-import { useThreadCount } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { tellRefusal } from '../../../app/refusals'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
-import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
@@ -118,7 +117,6 @@ function TaskEditor({
   // Its discussion is gone with a task.
   const tab = isGone ? 'details' : chosen
   const [showError, setShowError] = useState(false)
-  const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
   // What is being written when somebody takes the task into the archive can still be saved.
   const isArchived = !!task?.isArchived
@@ -272,7 +270,7 @@ function TaskEditor({
               label: (
                 <>
                   {text('modals.task.comments')}
-                  <CountBadge count={unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
+                  <UnreadBadge peer={peer} rid={rid} className="bg-error text-(--color-error-contrast-text)" />
                 </>
               ),
               content: thread(onlyComments, canWrite),
