@@ -9,18 +9,19 @@ import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { useCourseOrNone } from './course'
-import { useUnseen } from './unseen'
+import { useAsking, useUnseen } from './unseen'
 
 const ROW = 68
 
-/** Everybody who signed up, with what they wrote to the teachers and nobody has read. */
+/** Everybody who signed up or asked something, with what they wrote to the teachers and isn't read. */
 export function EducationStudentsListView({ gid, onOpen }: { gid: number; onOpen: (uid: number) => void }) {
   const { students, outline } = useCourseOrNone({ id: gid })
   const { ofStudent } = useUnseen(`g${gid}`, outline, true)
-  if (students.length === 0) return <EmptyScreen text={<FormattedMessage id="education.common.noStudentToShow" />} />
+  const uids = [...new Set([...students.map(({ uid }) => uid), ...useAsking(`g${gid}`)])]
+  if (uids.length === 0) return <EmptyScreen text={<FormattedMessage id="education.common.noStudentToShow" />} />
   return (
-    <VirtualList items={students} keyOf={({ uid }) => uid} rowHeight={ROW} className="h-full px-3 py-2" testId="education-studentList">
-      {({ uid }) => <StudentRow uid={uid} unseen={ofStudent(uid).all} onOpen={() => onOpen(uid)} />}
+    <VirtualList items={uids} keyOf={(uid) => uid} rowHeight={ROW} className="h-full px-3 py-2" testId="education-studentList">
+      {(uid) => <StudentRow uid={uid} unseen={ofStudent(uid).all} onOpen={() => onOpen(uid)} />}
     </VirtualList>
   )
 }

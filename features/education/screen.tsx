@@ -4,11 +4,13 @@ import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { readPlace, usePlace } from '../../ui/elements/outline/place'
 import { toggleEditing, useCourseOrNone } from './course'
 import { EducationView } from './EducationView'
+import { useUnseen } from './unseen'
 
 export default {
   View: EducationView,
-  useCommands({ group, isAdmin }) {
-    const { isEditing } = useCourseOrNone(group)
+  useCommands({ peer, group, isAdmin }) {
+    const { isEditing, outline } = useCourseOrNone(group)
+    const { ofStudents } = useUnseen(peer.key, outline, isAdmin)
     const { go } = usePlace()
     const { place } = readPlace(useLocation().pathname)
     const isListOpen = useModal('educationStudentList')?.isOpen ?? false
@@ -19,6 +21,7 @@ export default {
         icon: 'Members',
         testId: 'education-members-button',
         isOn: isListOpen || place.tab === 'students',
+        badge: ofStudents,
         run: () => (place.tab === 'students' ? go({}) : openModal('educationStudentList', { gid: group.id })),
       },
       {

@@ -1,4 +1,4 @@
-import { Suspense, use } from 'react'
+import { type ReactNode, Suspense, use } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
@@ -9,8 +9,9 @@ import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/li
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { useSelected } from '../../../app/state'
-import { localizeDigits } from '../../../app/texts'
+import { commaText, localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { CountBadge } from '../../kit/components/CountBadge'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { IconButton } from '../../kit/components/IconButton'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -29,6 +30,9 @@ import { SelectionFace } from './SelectionFace'
 
 type Commands = readonly (MenuCommand | false | null | undefined)[]
 
+/** How much waits behind these commands. */
+const waitingBehind = (commands: Commands): number => commands.reduce((sum, command) => sum + (command ? (command.badge ?? 0) : 0), 0)
+
 /** Who one talks to, and what can be done here. While messages are selected, what can be done with those. */
 export function DialogHeader({ peer }: { peer: UiPeer }) {
   const isGroup = isGroupPeer(peer)
@@ -40,14 +44,24 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
   if (!info) return <EmptyHeader />
   if (hasSelection) return <SelectionFace type={group?.type} />
   const buttons = (commands: Commands) => <Buttons peer={peer} info={info} commands={commands} />
+  const feature = group && hasScreen(group.type) && { peer, group, isAdmin: group.canEditAdmins, isGuest: isGuest(group) }
+  // Each type of group has hooks of its own.
   return (
     <header className={`${HEADER} gap-1 ps-2 pe-2 tablet:ps-3`} data-testid="dialog-header">
       <BackButton />
-      <Who peer={peer} info={info} />
-      {group && hasScreen(group.type) ? (
+      <Who peer={peer} info={info}>
+        {feature && (
+          <ErrorBoundary fallback={() => null}>
+            <Suspense>
+              <WaitingInside key={feature.group.type} {...feature} />
+            </Suspense>
+          </ErrorBoundary>
+        )}
+      </Who>
+      {feature ? (
         <ErrorBoundary fallback={() => buttons([])}>
           <Suspense fallback={buttons([])}>
-            <FeatureButtons peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} draw={buttons} />
+            <FeatureButtons key={feature.group.type} {...feature} draw={buttons} />
           </Suspense>
         </ErrorBoundary>
       ) : (
@@ -57,7 +71,7 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
   )
 }
 
-function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
+function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; children?: ReactNode }) {
   const intl = useIntl()
   const { pathname } = useLocation()
   const isOwn = !isGroupPeer(peer) && peer.id === Api.getUid()
@@ -93,6 +107,7 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
               <EmojiText text={title} />
             </bdi>
             {isVerified && <SuccessIcon color="primary" className="w-4" />}
+            {children}
           </span>
           {!isOwn && <Status peer={peer} />}
         </span>
@@ -125,9 +140,15 @@ function Status({ peer }: { peer: UiPeer }) {
   )
 }
 
-function FeatureButtons({ draw, ...props }: FeatureViewProps & { draw: (commands: Commands) => React.ReactNode }) {
+function FeatureButtons({ draw, ...props }: FeatureViewProps & { draw: (commands: Commands) => ReactNode }) {
   const { useCommands = () => [] } = use(loadScreen(props.group.type))
   return draw(useCommands(props))
+}
+
+/** What the information behind the name leads to, such as submissions that nobody has opened. */
+function WaitingInside(props: FeatureViewProps) {
+  const { useInfoCommands = () => [] } = use(loadScreen(props.group.type))
+  return <CountBadge count={waitingBehind(useInfoCommands(props))} max={99} />
 }
 
 /** One list of commands: buttons where there is room, else the first entries of the menu. */
@@ -161,13 +182,15 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
           return (
             <IconButton
               key={name}
-              aria-label={name}
+              aria-label={commaText([name, !!command.badge && localizeDigits(command.badge)])}
+              className="relative"
               disabled={command.isDisabled}
               color={command.isOn ? 'primary' : 'secondary'}
               data-testid={command.testId}
               onPress={(event) => command.run(event.target)}
             >
               {command.picture ?? <Icon name={command.icon ?? ''} />}
+              <Waiting count={command.badge ?? 0} />
             </IconButton>
           )
         })}
@@ -176,12 +199,23 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
           aria-label={text('more')}
           aria-haspopup="menu"
           color="secondary"
+          className="relative"
           data-testid="dialog-more"
           onPress={(event) => openMenu(event.target, more())}
         >
           <MoreVerticalIcon />
+          {isNarrow && <Waiting count={waitingBehind(own)} />}
         </IconButton>
       )}
     </>
   )
 }
+
+/** At the corner of a button: how much waits behind it. */
+const Waiting = ({ count }: { count: number }) => (
+  <CountBadge
+    count={count}
+    max={99}
+    className="absolute end-0 top-0 h-4.5 min-w-4.5 px-1 text-[0.6875rem] leading-none ring-2 ring-background-backgroundPaper"
+  />
+)

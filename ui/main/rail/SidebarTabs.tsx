@@ -71,7 +71,7 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
               count={unread}
               label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unread })}
               className={cx(
-                '-top-0.5 absolute start-8 h-4.5 min-w-4.5 px-1 text-[0.6875rem] ring-2 ring-background-backgroundPaper',
+                '-top-0.5 absolute start-8 h-4.5 min-w-4.5 px-1 text-[0.6875rem] leading-none ring-2 ring-background-backgroundPaper',
                 isMuted ? 'bg-typo-secondary text-background-backgroundPaper' : 'bg-error text-error-contrastText',
               )}
             />
