@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { CalendarDate } from '@internationalized/date'
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -6,7 +7,7 @@ import { LANGUAGE_KEY, latinDigits, localizeDigits } from '../../../../app/texts
 import { show } from '../../testing'
 import { DateField, type DateFieldProps } from './DateField'
 import { TimeField } from './TimeField'
-import { formatOf, type Part, write } from './typed-date'
+import { formatOf, isPart, type Part, partsOfDay, partsOfTime, write } from './typed-date'
 
 afterEach(cleanup)
 
@@ -87,6 +88,58 @@ test.each(['fa', 'ar', 'en', 'tr'])('in "%s" a date is the one that was typed, w
         saved.mockClear()
         cleanup()
       }
+  }
+  expect(wrong).toEqual([])
+})
+
+/** The same numbers below `end` at each run. */
+function drawn(seed: number) {
+  let state = seed
+  return (end: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % end
+  }
+}
+
+/** The numbers as they stand in the field, each in its place. */
+function partsShown(kind: 'day' | 'moment'): Record<Part, number> {
+  const numbers = shown().match(/\d+/g) ?? []
+  return Object.fromEntries(
+    formatOf(kind)
+      .shown.filter(isPart)
+      .map((part, at) => [part, Number(numbers[at])]),
+  ) as Record<Part, number>
+}
+
+test.each(['fa', 'ar', 'en', 'tr'])('in "%s" the field shows what was typed, and that is saved', (language) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  const draw = drawn(7)
+  const wrong: string[] = []
+  for (let count = 0; count < 160; count++) {
+    const kind = count % 2 ? 'moment' : 'day'
+    const day = new CalendarDate(2025 + draw(4), 1 + draw(12), 1 + draw(31))
+    const [hour, minute] = kind === 'moment' ? [draw(24), draw(60)] : [0, 0]
+    const meant = at(day.year, day.month, day.day, hour, minute)
+    const parts = { ...partsOfDay(day), ...partsOfTime(hour, minute) }
+    const { order } = formatOf(kind)
+    const [first, second, third, ...time] = order.map((part) => parts[part]!)
+    const hasSigns = draw(2) === 0
+    const keys = hasSigns
+      ? [[first, second, third].join('/.-'.charAt(draw(4))), ...(time.length > 0 ? [time.join(':')] : [])].join(' ')
+      : [first, second, third, ...time].join('')
+    const typed = keys.replace(/\d/g, (digit) => [digit, '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!, '٠١٢٣٤٥٦٧٨٩'[Number(digit)]!][count % 3]!)
+    const from = [null, ...order][draw(order.length + 1)]!
+    show(<Day at={from ? BEFORE : null} hasTime={kind === 'moment'} />)
+    press(from ? write(partsOfDay(day), formatOf(kind)).places.get(from)![0] + 1 : 0)
+    type(typed)
+    const stands = partsShown(kind)
+    const isShown = order.every((part) => stands[part] === Number(parts[part]))
+    fireEvent.submit(field().form!)
+    const result = saved.mock.lastCall?.[0]
+    if (!isShown || result !== meant)
+      wrong.push(`${kind}, ${from ?? 'empty'}: ${typed} showed ${JSON.stringify(stands)}, saved ${new Date(result)}`)
+    saved.mockClear()
+    cleanup()
   }
   expect(wrong).toEqual([])
 })

@@ -71,7 +71,7 @@ function onWholeClock(parts: Parts, typed: string): Parts {
  * Gives what was typed to these parts in turn; null if it doesn't fit them. A sign ends a part, and must be one that belongs there. With
  * `isLoose` a digit that can't begin a number of two stands alone: "582027" is the 5th of August.
  */
-export function divide(typed: string, order: readonly Part[], isLoose = false): Parts | null {
+function divide(typed: string, order: readonly Part[], isLoose = false): Parts | null {
   const parts: Parts = {}
   let next = 0
   let isSplit = false
@@ -95,42 +95,37 @@ export function divide(typed: string, order: readonly Part[], isLoose = false): 
       left = left.slice(length)
       if (left === '') continue
       isSplit = true
-      // A year of two digits can't be told from the beginning of one with four.
-      if (part === 'year' && length === 2 && next > 0) return null
+      // A year of two digits can't be told from the beginning of one with four, unless a whole time follows a day and month.
+      if (part === 'year' && length === 2 && next > 0 && !(next === 2 && left.length === 4)) return null
     }
   }
   return next === 0 ? null : onWholeClock(parts, typed)
 }
 
-const isWholeDay = ({ year, month, day }: Parts) => year?.length === 4 && Number(month) > 0 && Number(day) > 0
+const isWhole = ({ year, month, day, hour, minute }: Parts) =>
+  year?.length === 4 && Number(month) > 0 && Number(day) > 0 && (!hour || minute?.length === 2)
 
 /** From this year on it is one of the Gregorian calendar. */
 const GREGORIAN_FROM = 1700
 
-/** A text that is a date or time by itself, wherever one began to type it. */
-export function readWhole(typed: string, { order }: Format): Parts | null {
+/** A text that is a date or time by itself, wherever one began to type it. The field's own order counts before any other. */
+function readWhole(typed: string, { order }: Format, isLoose: boolean): Parts | null {
   if (!order.includes('year')) {
-    const parts = divide(typed, TIME)
+    const parts = divide(typed, TIME, isLoose)
     return parts?.minute?.length === 2 ? parts : null
   }
-  const time = order.includes('hour') ? TIME : []
-  for (const isLoose of [false, true])
-    for (const day of [YEAR_FIRST, DAY_FIRST])
-      for (const all of [
-        [...day, ...time],
-        [...time, ...day],
-      ]) {
-        const parts = divide(typed, all, isLoose)
-        if (parts && isWholeDay(parts)) return parts
-      }
+  const time = order.slice(3)
+  const days = order[0] === 'year' ? [YEAR_FIRST, DAY_FIRST] : [DAY_FIRST, YEAR_FIRST]
+  const timeFirst = isLoose ? [] : days.map((day) => [...time, ...day])
+  for (const all of [...days.map((day) => [...day, ...time]), ...timeFirst]) {
+    const parts = divide(typed, all, isLoose)
+    if (parts && isWhole(parts)) return parts
+  }
   return null
 }
 
-/** What a text means that stands in the field alone, whole or not. */
-export function read(typed: string, format: Format): Parts | null {
-  const { order } = format
-  const whole = readWhole(typed, format)
-  if (whole) return whole
+/** What a text means that stands in the field alone and isn't whole. */
+function readHalf(typed: string, { order }: Format): Parts | null {
   if (!order.includes('year')) return divide(typed, TIME) ?? divide(typed, TIME, true)
   const time = order.slice(3)
   const own = divide(typed, order)
@@ -181,6 +176,7 @@ export const missing = (parts: Parts, order: readonly Part[]): Part[] =>
 /** No further digit belongs to the part. */
 const isFull = (part: Part, digits: string) =>
   digits.length === (part === 'year' ? 4 : 2) || (part !== 'year' && Number(digits) * 10 > MOST[part])
+const isFinished = (parts: Parts) => Object.entries(parts).every(([part, digits]) => isFull(part as Part, digits))
 
 // A part of a date that stands there is typed anew, and the next ones after it. What isn't meant so stands in the field alone, as it was
 // typed, until the field is left.
@@ -201,18 +197,40 @@ export interface View {
   isSelected?: boolean
 }
 
-function divideFrom({ from, typed }: Typing, { order }: Format): Parts | null {
-  if (!from) return null
-  const rest = order.slice(order.indexOf(from))
-  const parts = divide(typed, rest) ?? divide(typed, rest, true)
-  // "25/08", begun at the year, needn't mean the year 25.
-  return from === 'year' && parts?.month && parts.year!.length < 4 ? null : parts
+interface Reading {
+  parts: Parts
+  /** They take the places of those that stood there, from the chosen one on. */
+  isInPlace?: boolean
+  /** It may go on in any way. */
+  isHalf?: boolean
+}
+
+/** The one reading of what is typed: for what the field shows, and for what is saved. */
+function readingOf({ from, typed }: Typing, format: Format): Reading | null {
+  const rest = from && format.order.slice(format.order.indexOf(from))
+  for (const isLoose of [false, true]) {
+    const inPlace = rest && divide(typed, rest, isLoose)
+    const whole = readWhole(typed, format, isLoose)
+    // Begun at the year, "25/08" needn't mean the year 25, and "20270930" is a date even where only the time follows the year.
+    const isOther = from === 'year' && (inPlace?.month ? inPlace.year!.length < 4 : whole)
+    if (inPlace && !isOther) return { parts: inPlace, isInPlace: true }
+    if (whole) return { parts: whole }
+  }
+  const parts = (isTime(from) ? divide(typed, TIME, true) : null) ?? readHalf(typed, format)
+  return parts && { parts, isHalf: true }
 }
 
 export function viewOf(typing: Typing, format: Format): View {
   const { before, from, typed } = typing
-  const parts = typed === '' ? {} : divideFrom(typing, format)
-  if (!from || !parts) return { text: localizeDigits(typed) }
+  const reading: Reading | null = typed === '' ? { parts: {}, isInPlace: true } : readingOf(typing, format)
+  const parts = reading?.parts ?? {}
+  if (!from || !reading?.isInPlace) {
+    // Once all is there, it shows how it was read.
+    const all = finishedParts(typing, format)
+    if (!all) return { text: localizeDigits(typed) }
+    const { text } = write(all, format)
+    return { text, place: [text.length, text.length] }
+  }
   const { text, places } = write({ ...before, ...parts }, format)
   const last = format.order.findLast((part) => part in parts)
   const next = last && format.order[format.order.indexOf(last) + 1]
@@ -224,7 +242,11 @@ export function viewOf(typing: Typing, format: Format): View {
 /** What somebody made of the field's text with a key, a phone's keyboard or by pasting. */
 export function typeOn(typing: Typing, view: View, text: string): Typing {
   const { part, place, isSelected } = view
-  if (!part || !place) return text === '' ? NOTHING : { ...typing, typed: plain(text) }
+  if (!part || !place) {
+    if (text === '') return NOTHING
+    const isLonger = text.startsWith(view.text)
+    return { ...typing, typed: isLonger ? typing.typed + plain(text.slice(view.text.length)) : plain(text) }
+  }
   const [start, end] = place
   const rest = view.text.length - end
   const isThere = text.length >= start + rest && text.startsWith(view.text.slice(0, start)) && text.endsWith(view.text.slice(end))
@@ -243,19 +265,16 @@ export const NOTHING: Typing = { before: {}, from: null, typed: '' }
 
 /** What stands there in the end; null if it can't be read. */
 export function partsOf(typing: Typing, format: Format): Parts | null {
-  const { before, from, typed } = typing
-  if (typed === '') return before
-  const parts =
-    readWhole(typed, format) ?? divideFrom(typing, format) ?? (isTime(from) ? divide(typed, TIME, true) : null) ?? read(typed, format)
-  return parts && { ...before, ...parts }
+  if (typing.typed === '') return typing.before
+  const reading = readingOf(typing, format)
+  return reading && { ...typing.before, ...reading.parts }
 }
 
 /** The same as soon as no further digit can make it another date. */
 export function finishedParts(typing: Typing, format: Format): Parts | null {
-  const { before, typed } = typing
-  const parts = typed === '' ? {} : (readWhole(typed, format) ?? divideFrom(typing, format))
-  if (!parts || !format.order.every((part) => !(part in parts) || isFull(part, parts[part]!))) return null
-  const all = { ...before, ...parts }
+  const reading: Reading | null = typing.typed === '' ? { parts: {} } : readingOf(typing, format)
+  if (!reading || reading.isHalf || !isFinished(reading.parts)) return null
+  const all = { ...typing.before, ...reading.parts }
   return missing(all, format.order).length === 0 ? all : null
 }
 
