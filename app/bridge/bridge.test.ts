@@ -19,6 +19,7 @@ import { groupPeer, userPeer } from '../peers/peer'
 const ME = 1
 const OTHER = 2
 const NOTES = groupPeer(7)
+const PROJECT = groupPeer(8)
 const CHAT = userPeer(OTHER)
 const start = Date.UTC(2024, 0, 1)
 
@@ -61,7 +62,7 @@ async function startPage() {
       users.set(uid, user)
       return user
     },
-    getGroup: (id: number) => ({ id, type: 'note', members: [] }) as unknown as JsGroup,
+    getGroup: (id: number) => ({ id, type: id === PROJECT.id ? 'project' : 'note', members: [] }) as unknown as JsGroup,
     getFileUrl: async () => 'https://files/1',
     onAppReady: async () => {},
     loadMoreHistory: (peer: { id: number }, filter: unknown) => void sent.push(`load ${peer.id} ${JSON.stringify(filter)}`),
@@ -118,9 +119,7 @@ beforeEach(() => {
 afterEach(async () => {
   vi.restoreAllMocks()
   closePage()
-  await Dexie.delete(CHAT.key)
-  await Dexie.delete(NOTES.key)
-  await Dexie.delete(String(NOTES.id))
+  for (const name of [CHAT.key, NOTES.key, String(NOTES.id), PROJECT.key, String(PROJECT.id)]) await Dexie.delete(name)
 })
 
 test('a message and a note arrive, and are there after a restart without a network', async () => {
@@ -184,6 +183,28 @@ test('tables that fell behind are filled again from the stored messages', async 
   const state = next.featureState<{ notes: { text: string }[] }>(NOTES.id)
   state.subscribe(() => {})
   await vi.waitFor(() => expect(state.getState()?.notes.map(({ text }) => text)).toEqual(['note 1', 'note 2', 'note 3']))
+})
+
+test('after an update a task shows all that its message says, and what an older version kept of it is gone', async () => {
+  const page = await startPage()
+  const data = { _title: 'Dig', _budget: '90', member_user_ids: [OTHER] }
+  const task = contentFromApi(service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'task', data }) }))
+  await page.hear(event('messageload', PROJECT, record({ rid: 1n, content: task })))
+  closePage()
+  await Dexie.delete(String(PROJECT.id))
+  const older = new Dexie(String(PROJECT.id))
+  older.version(1).stores({ project_tasks: '&[SENDER_USER_ID+RANDOM_ID]', filled: '&id' })
+  await older.table('project_tasks').put({ SENDER_USER_ID: OTHER, RANDOM_ID: '1', TITLE: 'Dig' })
+  await older.table('filled').put({ id: 'items' })
+  older.close()
+
+  const next = await startPage()
+  const state = next.featureState<{ tasks: object[] }>(PROJECT.id)
+  state.subscribe(() => {})
+  await vi.waitFor(() => expect(state.getState()?.tasks).toMatchObject([{ title: 'Dig', budget: '90', memberIds: [OTHER] }]))
+  const now = await new Dexie(String(PROJECT.id)).open()
+  expect(now.tables.map(({ name }) => name)).not.toContain('project_tasks')
+  now.close()
 })
 
 test('an own change and a new item show at once, whatever the page still has to work through', async () => {

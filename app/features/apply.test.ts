@@ -5,7 +5,7 @@ import { applyOperations, type Operations } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { groupPeer } from '../peers/peer'
 import { type Database, openDatabase } from '../storage/database'
-import { byId, type FeatureCode, type ItemEvent } from './feature'
+import type { FeatureCode, ItemEvent } from './feature'
 import { featureOf, groupTypes } from './registry'
 
 applyOperations({ getUid: () => 1 } as unknown as Operations)
@@ -29,10 +29,6 @@ test.each(types)('what a group of the type %s shows after any events is what the
     return (random >>> 8) % below
   }
   const pick = <One>(some: readonly One[]): One => some[roll(some.length)]!
-  // Screens of projects sort by themselves.
-  const shownOf = (state: Record<string, unknown>) =>
-    type !== 'project' ? state : Object.values(state).map((rows) => (rows as { rid: string }[]).toSorted(byId))
-
   const database = openDatabase(tables, type) as Database<Record<string, never>>
   let state = await read(database)
   const items = new Map<string, NonNullable<ItemEvent['item']>>()
@@ -50,6 +46,6 @@ test.each(types)('what a group of the type %s shows after any events is what the
     else items.set(rid, item)
     state = { ...state, ...apply(state, [event]) }
     await process(database, [event])
-    expect(shownOf(state), `step ${step}`).toEqual(shownOf(await read(database)))
+    expect(state, `step ${step}`).toEqual(await read(database))
   }
 })

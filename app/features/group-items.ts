@@ -22,7 +22,10 @@ const RETRY_AFTER = 30_000
 /** After a new version of the program a page that is still open may never get its missing parts. */
 const MOST_PAUSE = 600_000
 
-/** Stands in a group's database once its tables hold everything that the stored messages say. */
+/**
+ * Stands in a group's database once its tables hold everything that the stored messages say. Its id names them: where another version of
+ * the program kept the items in others, they are filled anew.
+ */
 const MARKS = { filled: '&id' }
 type Marks = { filled: { id: string } }
 
@@ -101,10 +104,10 @@ class GroupItems {
 
   /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
   private async fill(entry: ItemFeature, code: Code, database: Database<Record<string, never>>): Promise<void> {
-    if (!this.isBehind && (await this.marks.filled.get('items'))) return
-    // Before the tables are emptied: after a crash in between they must not count as complete.
-    await this.marks.filled.clear()
-    for (const table of Object.keys(code.tables)) await database[table]!.clear()
+    const id = Object.keys(code.tables).join()
+    if (!this.isBehind && (await this.marks.filled.get(id))) return
+    // With its mark, and with tables of another version: those would keep what is deleted or hidden later.
+    await database.delete()
     for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
       await this.run(
         code,
@@ -115,7 +118,7 @@ class GroupItems {
         ),
       )
     }
-    await this.marks.filled.put({ id: 'items' })
+    await this.marks.filled.put({ id })
     this.keptUp()
   }
 

@@ -1,5 +1,5 @@
 import { isTime } from './days'
-import type { ProjectTaskRow } from './tables'
+import type { ProjectTask } from './model'
 
 // A task may follow another one: some of its dates then come from its parent's, and are never stored.
 
@@ -7,7 +7,7 @@ const DAY = 86_400_000
 export const TaskRelationshipType = { START_START: 0, END_END: 1, START_END: 2 } as const
 
 type Task = Pick<
-  ProjectTaskRow,
+  ProjectTask,
   | 'rid'
   | 'relatedTaskId'
   | 'relationshipType'
@@ -17,7 +17,7 @@ type Task = Pick<
   | 'startDate'
   | 'dueDate'
 >
-type Dates = Pick<ProjectTaskRow, 'startDate' | 'dueDate'>
+type Dates = Pick<ProjectTask, 'startDate' | 'dueDate'>
 
 /** Nothing for what lies beyond every calendar: another program may have written any number of days. */
 const dateAt = (time: number): string | undefined => (isTime(time) ? String(time) : undefined)

@@ -1,47 +1,54 @@
 import { text } from '../../api/read'
-import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
+import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
 import type { Data } from '../../app/features/fields'
+import { ITEM_TABLES, type ItemRow, type ItemRows, readRows, writeRows } from '../../app/features/item-rows'
 import { writtenWords } from '../../app/features/judge'
-import { bySortKey, customFields, type ProjectState, readChecklist, readCustomValues } from './model'
-import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow, type ProjectTask } from './tables'
+import { writtenBy } from '../../app/features/plain-items'
+import {
+  bySortKey,
+  customFields,
+  type Placed,
+  type ProjectListRow,
+  type ProjectState,
+  type ProjectTagRow,
+  type ProjectTask,
+  readChecklist,
+  readCustomValues,
+} from './model'
 import { place, readTask, taskMerging } from './task-fields'
 
-export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEvent): ProjectTask {
-  const { data } = item!
-  return {
-    // A task stands under its list.
-    ...(parentId && { listId: parentId }),
-    ...readTask(data),
-    // Other programs write an accepted task so.
-    ...(data._status === 'ACCEPTED' && { isAccepted: true }),
-    ...{ senderId, rid, date, isArchived, pending: kind === 'messagesend' },
-  }
+function toTask({ rid, date, senderId, isArchived, parentId, isNew, data }: ItemRow): ProjectTask {
+  const task = readTask(data)
+  // A task stands under its list.
+  if (!task.listId && parentId) task.listId = parentId
+  // Other programs write an accepted task so.
+  if (data._status === 'ACCEPTED') task.isAccepted = true
+  // Each task that is spread costs more than all its fields.
+  return Object.assign(task, { rid, date, senderId, isArchived, isNew })
 }
 
-const placeOf = ({ item, date }: ItemEvent): string => place.read(item!.data.sort_key) ?? String(date)
+const placeOf = ({ data, date }: ItemRow): string => place.read(data.sort_key) ?? String(date)
 
-const toList = (event: ItemEvent): ProjectListRow => ({
-  rid: event.rid,
-  title: text(event.item!.data.title),
-  sortKey: placeOf(event),
-  isArchived: event.isArchived,
+const toList = (row: ItemRow): ProjectListRow => ({
+  rid: row.rid,
+  title: text(row.data.title),
+  sortKey: placeOf(row),
+  isArchived: row.isArchived,
 })
 
-const toTag = (event: ItemEvent): ProjectTagRow => ({
-  rid: event.rid,
-  title: text(event.item!.data.title),
-  color: text(event.item!.data.color) || '#757575',
-  sortKey: placeOf(event),
+const toTag = (row: ItemRow): ProjectTagRow => ({
+  rid: row.rid,
+  title: text(row.data.title),
+  color: text(row.data.color) || '#757575',
+  sortKey: placeOf(row),
 })
 
-const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']
-
-/** The last word on an item counts; a page may hold it twice. */
-const written = (events: readonly ItemEvent[], dataType: string) => [
-  ...new Map(
-    events.flatMap((event) => (event.item?.dataType === dataType && WRITTEN.includes(event.kind) ? [[event.rid, event] as const] : [])),
-  ).values(),
-]
+/** What the project holds after these rows were written and those items deleted. The tasks of a deleted list stay. */
+function stateOf(written: readonly ItemRow[], gone: readonly string[], { lists, tags, tasks }: ProjectState): ProjectState {
+  const next = <Row extends Placed>(rows: readonly Row[], kind: string, read: (row: ItemRow) => Row) =>
+    withRows(rows, ({ rid }) => rid, written.filter((row) => row.kind === kind).map(read), gone, bySortKey)
+  return { lists: next(lists, 'admin_list', toList), tags: next(tags, 'admin_tag', toTag), tasks: next(tasks, 'task', toTask) }
+}
 
 /** What a person has written in a task, steps and own fields too. */
 export function taskWords(to: Data, from: Data): string {
@@ -54,38 +61,13 @@ export function taskWords(to: Data, from: Data): string {
   return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
 }
 
-const code: FeatureCode<ProjectRows, ProjectState> = {
-  tables: PROJECT_TABLES,
+export default {
+  tables: ITEM_TABLES,
   rules(group) {
     let own: ReturnType<typeof customFields> | undefined
     return { task: { fields: taskMerging(() => (own ??= customFields(group))), words: taskWords } }
   },
-  async process(database, events) {
-    const db = ProjectDB(database)
-    const tasks = written(events, 'task').map(toTask)
-    const lists = written(events, 'admin_list').map(toList)
-    const tags = written(events, 'admin_tag').map(toTag)
-    if (tasks.length > 0) await db.putTasks(tasks)
-    if (lists.length > 0) await db.putLists(lists)
-    if (tags.length > 0) await db.putTags(tags)
-    // The tasks of a deleted list stay: the board shows them in a lane of their own.
-    const gone = removedBy(events)
-    if (gone.length > 0) await Promise.all([db.removeTasks(gone), db.removeLists(gone), db.removeTags(gone)])
-  },
-  async read(database) {
-    const db = ProjectDB(database)
-    const [lists, tags, tasks] = await Promise.all([db.getAllLists(), db.getAllTags(), db.getAllTasks()])
-    return { lists, tags, tasks }
-  },
-  apply({ lists, tags, tasks }, events) {
-    const gone = removedBy(events)
-    const keep = <Row extends { rid: string; sortKey?: string }>(rows: readonly Row[], changed: readonly Row[]) =>
-      withRows(rows, ({ rid }) => rid, changed, gone, bySortKey)
-    return {
-      lists: keep(lists, written(events, 'admin_list').map(toList)),
-      tags: keep(tags, written(events, 'admin_tag').map(toTag)),
-      tasks: keep(tasks, written(events, 'task').map(toTask)),
-    }
-  },
-}
-export default code
+  process: (database, events) => writeRows(database, writtenBy(events), removedBy(events)),
+  read: async (database) => stateOf(await readRows(database), [], { lists: [], tags: [], tasks: [] }),
+  apply: (state, events) => stateOf(writtenBy(events), removedBy(events), state),
+} satisfies FeatureCode<ItemRows, ProjectState>

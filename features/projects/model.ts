@@ -2,14 +2,32 @@ import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
 import { serviceNow } from '../../app/account/service-time'
 import { byId } from '../../app/features/feature'
+import type { ItemBase } from '../../app/features/item-rows'
 import { setting } from '../../app/peers/group'
 import { isTag, withTexts } from '../../ui/elements/form/element'
 import { endOf } from './days'
-import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow } from './tables'
+import type { TaskValues } from './task-fields'
 
-export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow }
+// Ids, dates and sort keys are decimal texts.
 
-/** What the tables hold of one project. */
+export interface ProjectListRow {
+  rid: string
+  title: string
+  sortKey: string
+  isArchived: boolean
+}
+
+export interface ProjectTagRow {
+  rid: string
+  title: string
+  color: string
+  sortKey: string
+}
+
+/** The item's fields, and what its message says. */
+export type ProjectTask = TaskValues & Omit<ItemBase, 'parentId'>
+
+/** What one project holds, each in its order. */
 export interface ProjectState {
   lists: readonly ProjectListRow[]
   tags: readonly ProjectTagRow[]
@@ -50,7 +68,7 @@ export const STATUS_COLORS: Readonly<Record<ProjectTaskStatus, string>> = {
 
 export const isStatus = (value: unknown): value is ProjectTaskStatus => STORED_STATUSES.some((status) => status === value)
 
-export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'status'>[]): Record<ProjectTaskStatus, number> {
+export function countTasksByStatus(tasks: readonly Pick<ProjectTask, 'status'>[]): Record<ProjectTaskStatus, number> {
   const counts = Object.fromEntries(PROJECT_STATUS_ORDER.map((status) => [status, 0])) as Record<ProjectTaskStatus, number>
   for (const { status: ownStatus } of tasks) {
     const status = ownStatus || 'NOT_STARTED'
@@ -62,7 +80,7 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'status'
 const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */
-export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate' | 'status'>, now = serviceNow()): boolean =>
+export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTask, 'dueDate' | 'status'>, now = serviceNow()): boolean =>
   !!dueDate && endOf(Number(dueDate)) < now && OPEN_STATUSES.includes(status || 'NOT_STARTED')
 
 // Order. Sort keys are decimal texts of whole numbers, compared as numbers.
@@ -150,21 +168,20 @@ export const readCustomValues = (text: unknown): Record<string, string> =>
   Object.fromEntries(readList<{ tag?: unknown; value?: unknown }>(text).map(({ tag, value }) => [String(tag), String(value ?? '')]))
 
 /** How far a task has come, 0 to 100, by its checklist or by the percentage that somebody set; null without either. */
-export function taskProgress(
-  task: Pick<ProjectTaskRow, 'progress' | 'checklist'>,
-  fields: ReadonlySet<ProjectSpecialField>,
-): number | null {
+export function taskProgress(task: Pick<ProjectTask, 'progress' | 'checklist'>, fields: ReadonlySet<ProjectSpecialField>): number | null {
   if (fields.has('preferedPercent')) return task.progress ? Math.round(task.progress * 100) / 100 : null
   const items = fields.has('checklist') ? readChecklist(task.checklist) : []
   return items.length > 0 ? Math.round((items.filter(({ checked }) => checked).length / items.length) * 10_000) / 100 : null
 }
 
+type Progress = Pick<ProjectTask, 'status' | 'isAccepted' | 'progress' | 'checklist'>
+
 /** How far the project has come, 0 to 100: by its done tasks and what is done of the others, or by the confirmed ones alone. */
-export function projectProgress(tasks: readonly ProjectTaskRow[], group: Group): number {
+export function projectProgress(tasks: readonly Progress[], group: Group): number {
   if (tasks.length === 0) return 0
   const isByConfirmed = setting(group, 'meta-project-progress-setting', 'default') !== 'default'
   const byPercent = specialFields(group).has('preferedPercent')
-  const share = (task: ProjectTaskRow): number => {
+  const share = (task: Progress): number => {
     if (isByConfirmed) return task.isAccepted ? 1 : 0
     if (task.status === 'DONE') return 1
     if (task.isAccepted) return 0

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { describe, expect, test } from 'vitest'
 import type { ItemEvent } from '../../app/features/feature'
+import type { ItemRows } from '../../app/features/item-rows'
 import { groupPeer } from '../../app/peers/peer'
 import { openDatabase } from '../../app/storage/database'
 import { placeBefore } from './board/drop'
@@ -8,7 +9,6 @@ import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code, { taskWords } from './items'
 import { bySortKey, type CompiledTask, midpointSortKey, type Placed, projectProgress, specialFields, taskRights } from './model'
-import type { ProjectRows } from './tables'
 import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
 import { toItem } from './task-fields'
@@ -16,7 +16,7 @@ import { NO_FILTERS } from './view'
 
 const DAY = 86_400_000
 const task = (rid: string, more: Partial<CompiledTask> = {}): CompiledTask => ({
-  ...{ rid, senderId: 1, date: 1, title: rid, status: 'DOING', isArchived: false },
+  ...{ rid, senderId: 1, date: 1, title: rid, status: 'DOING', isArchived: false, isNew: false },
   ...{ tags: [], memberIds: [], supervisorIds: [] },
   ...more,
 })
@@ -150,7 +150,7 @@ test('progress counts the done tasks and the parts of the others', () => {
 })
 
 test('items become rows whatever other programs wrote, and a deleted list leaves its tasks', async () => {
-  const database = openDatabase<ProjectRows>(code.tables, '77')
+  const database = openDatabase<ItemRows>(code.tables, '77')
   const event = (rid: string, dataType: string, data: object, more: Partial<ItemEvent> = {}): ItemEvent => ({
     ...{ kind: 'messageload', rid, peer: groupPeer(77), date: 5, senderId: 1, isArchived: false, parentId: null },
     item: { dataType, data: data as never },

@@ -102,8 +102,6 @@ const answers: ValueType<string | null, Readonly<Record<string, FieldValue>>> = 
 interface Row {
   /** Its name in the item. */
   as: string
-  /** Its column on the device; lists of ids have tables of their own. */
-  column?: string
   // biome-ignore lint/suspicious/noExplicitAny: each field holds something else
   is: ValueType<any, any>
   /** Zero, false and the empty text mean something; elsewhere they are left out of the item. */
@@ -115,32 +113,32 @@ interface Row {
 }
 
 export const TASK_FIELDS = {
-  title: { as: '_title', column: 'TITLE', is: title, keepsEmpty: true },
-  description: { as: '_description', column: 'DESCRIPTION', is: prose },
-  status: { as: '_status', column: 'STATUS', is: status },
-  listId: { as: '_list_id', column: 'LIST_ID', is: id },
-  sortKey: { as: '_sort_key', column: 'SORT_KEY', is: place },
-  startDate: { as: '_start_date', column: 'START_DATE', is: date, option: 'startDate' },
-  dueDate: { as: '_due_date', column: 'DUE_DATE', is: date, option: 'dueDate' },
-  supervisionDate: { as: '_supervision_date', column: 'SUPERVISION_DATE', is: date },
-  weight: { as: '_weight', column: 'WEIGHT', is: amount, option: 'weight' },
-  budget: { as: '_budget', column: 'BUDGET', is: typed, option: 'budget' },
-  estimatedTime: { as: '_estimated_time', column: 'ESTIMATED_TIME', is: amount, option: 'estimatedTime' },
-  spentTime: { as: '_spent_time', column: 'SPENT_TIME', is: amount, option: 'spentTime' },
-  isAccepted: { as: 'admin_accepted', column: 'ACCEPTED', is: yes },
-  progress: { as: '_progress', column: 'PROGRESS', is: percent, option: 'progress' },
-  checklist: { as: '_checklist', column: 'CHECKLIST', is: checklist, option: 'checklist' },
-  number: { as: 'num', column: 'NUM', is: choice, option: 'taskNum', isFromService: true },
+  title: { as: '_title', is: title, keepsEmpty: true },
+  description: { as: '_description', is: prose },
+  status: { as: '_status', is: status },
+  listId: { as: '_list_id', is: id },
+  sortKey: { as: '_sort_key', is: place },
+  startDate: { as: '_start_date', is: date, option: 'startDate' },
+  dueDate: { as: '_due_date', is: date, option: 'dueDate' },
+  supervisionDate: { as: '_supervision_date', is: date },
+  weight: { as: '_weight', is: amount, option: 'weight' },
+  budget: { as: '_budget', is: typed, option: 'budget' },
+  estimatedTime: { as: '_estimated_time', is: amount, option: 'estimatedTime' },
+  spentTime: { as: '_spent_time', is: amount, option: 'spentTime' },
+  isAccepted: { as: 'admin_accepted', is: yes },
+  progress: { as: '_progress', is: percent, option: 'progress' },
+  checklist: { as: '_checklist', is: checklist, option: 'checklist' },
+  number: { as: 'num', is: choice, option: 'taskNum', isFromService: true },
   tags: { as: '_tag_ids', is: many((stored) => [...new Set(list(stored).map(text))]) },
   memberIds: { as: 'member_user_ids', is: many(people) },
   supervisorIds: { as: 'supervisor_ids', is: many(people) },
-  isConfidential: { as: 'is_confidential', column: 'IS_CONFIDENTIAL', is: yes, keepsEmpty: true },
-  relatedTaskId: { as: '_related_task_id', column: 'RELATED_TASK_ID', is: id },
-  relationshipType: { as: '_relationship_type', column: 'RELATIONSHIP_TYPE', is: choice, keepsEmpty: true },
-  timeRelationshipType: { as: '_time_relationship_type', column: 'TIME_RELATIONSHIP_TYPE', is: choice, keepsEmpty: true },
-  timeRelationshipDuration: { as: '_time_relationship_duration', column: 'TIME_RELATIONSHIP_DURATION', is: choice, keepsEmpty: true },
-  approximateTime: { as: '_time_relationship_estimate', column: 'TASK_APPROXIMATE_TIME', is: choice, keepsEmpty: true },
-  customFields: { as: '_custom_fields', column: 'CUSTOM_FIELDS', is: answers },
+  isConfidential: { as: 'is_confidential', is: yes, keepsEmpty: true },
+  relatedTaskId: { as: '_related_task_id', is: id },
+  relationshipType: { as: '_relationship_type', is: choice, keepsEmpty: true },
+  timeRelationshipType: { as: '_time_relationship_type', is: choice, keepsEmpty: true },
+  timeRelationshipDuration: { as: '_time_relationship_duration', is: choice, keepsEmpty: true },
+  approximateTime: { as: '_time_relationship_estimate', is: choice, keepsEmpty: true },
+  customFields: { as: '_custom_fields', is: answers },
 } as const satisfies Record<string, Row>
 
 type Rows = typeof TASK_FIELDS
@@ -161,13 +159,15 @@ export type TaskFields = { readonly [Name in TaskFieldName]?: Value<Name> | null
 export const TASK_ROWS = Object.entries(TASK_FIELDS) as readonly [TaskFieldName, Row][]
 const rowOf = (name: string): Row | undefined => (Object.hasOwn(TASK_FIELDS, name) ? TASK_FIELDS[name as TaskFieldName] : undefined)
 
-export const readTask = (data: Data): TaskValues =>
-  Object.fromEntries(
-    TASK_ROWS.flatMap(([name, { as, is }]) => {
-      const value = is.read(data[as])
-      return value === null ? [] : [[name, value]]
-    }),
-  ) as TaskValues
+/** A loop, since a project has thousands of tasks. */
+export function readTask(data: Data): TaskValues {
+  const values: Record<string, unknown> = {}
+  for (const [name, { as, is }] of TASK_ROWS) {
+    const value = is.read(data[as])
+    if (value !== null) values[name] = value
+  }
+  return values as TaskValues
+}
 
 /** The fields under the names that they have in the item. What a task holds besides, as a copied one does, is left out. */
 export const toItem = (fields: TaskFields): Record<string, unknown> =>

@@ -5,7 +5,6 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import { groupPeer } from '../../app/peers/peer'
 import { resolveTaskDependencyDates } from './dependencies'
 import {
-  bySortKey,
   type CompiledTask,
   isConfidentialProjectGroup,
   isTaskVisibleToUser,
@@ -28,24 +27,21 @@ const shown = new WeakMap<ProjectTask, { tags: readonly ProjectTagRow[]; task: C
 
 export function compileProject(state: ProjectState, group: JsGroup, uid: number): Project {
   const names = new Map(state.lists.map(({ rid, title }) => [rid, title]))
-  const tags = [...state.tags].sort(bySortKey)
   const isConfidential = isConfidentialProjectGroup(group)
   const resolved = resolveTaskDependencyDates(state.tasks)
-  const tasks = state.tasks
-    .flatMap((task, index): CompiledTask[] => {
-      if (isConfidential && !isTaskVisibleToUser(task, group.canEditAdmins, uid)) return []
-      const { startDate, dueDate } = resolved[index]!
-      const list = names.get(task.listId ?? '')
-      const { tags: knownTags, task: known } = shown.get(task) ?? {}
-      if (known && knownTags === state.tags && known.listName === list && known.startDate === startDate && known.dueDate === dueDate)
-        return [known]
-      const ownTags = tags.filter(({ rid }) => task.tags.includes(rid))
-      const next = { ...resolved[index]!, tags: ownTags, ...(list !== undefined && { listName: list }) }
-      shown.set(task, { tags: state.tags, task: next })
-      return [next]
-    })
-    .sort(bySortKey)
-  return { lists: [...state.lists].sort(bySortKey), tags, tasks }
+  const tasks = state.tasks.flatMap((task, index): CompiledTask[] => {
+    if (isConfidential && !isTaskVisibleToUser(task, group.canEditAdmins, uid)) return []
+    const { startDate, dueDate } = resolved[index]!
+    const list = names.get(task.listId ?? '')
+    const { tags, task: known } = shown.get(task) ?? {}
+    if (known && tags === state.tags && known.listName === list && known.startDate === startDate && known.dueDate === dueDate)
+      return [known]
+    const ownTags = state.tags.filter(({ rid }) => task.tags.includes(rid))
+    const next = { ...resolved[index]!, tags: ownTags, ...(list !== undefined && { listName: list }) }
+    shown.set(task, { tags: state.tags, task: next })
+    return [next]
+  })
+  return { lists: state.lists, tags: state.tags, tasks }
 }
 
 let last: { inputs: readonly unknown[]; project: Project } | null = null

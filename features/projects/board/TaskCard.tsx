@@ -53,7 +53,7 @@ export interface TaskCardProps {
 export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple, inArchive, isChosen, onChoose }: TaskCardProps) {
   const { rid, title, number } = task
   const isUnderWay = useIsPending(rid)
-  const isPending = isUnderWay || !!task.pending
+  const isPending = isUnderWay || !!task.isNew
   const rights = taskRights(task, group, isGuest, Api.getUid())
   const isTouch = useIsTouch()
   const drag = useDragSource({ kind: 'task', rid }, rights.canDrag && !inArchive && !onChoose)

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiContent } from '../../../../app/messages/content'
+import { MessagesDB } from '../../../../app/messages/database'
+import { itemOf } from '../../../../app/messages/item'
 import type { UiMessage } from '../../../../app/messages/message'
-import { isGroupPeer } from '../../../../app/peers/peer'
-import { listTitles } from '../../../../app/tables/project-lists'
 import { dayHere, isKeptDay } from '../../../../app/texts'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
@@ -65,7 +65,6 @@ export function GroupActivityMessageView({
 
 function Values({ change }: { change: TaskChange }) {
   const intl = useIntl()
-  const lists = useLists(change.kind === 'list')
   switch (change.kind) {
     case 'people':
       return <Pair before={change.before.length > 0 && <Names ids={change.before} />} after={<Names ids={change.after} />} />
@@ -77,7 +76,7 @@ function Values({ change }: { change: TaskChange }) {
       const show = (value: string | null) => {
         if (value === null) return null
         if (change.kind === 'status') return intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' })
-        return change.kind === 'list' ? lists?.get(value) : <EmojiText text={value} />
+        return change.kind === 'list' ? <ListTitle rid={value} /> : <EmojiText text={value} />
       }
       return <Pair before={change.before && <bdi>{show(change.before)}</bdi>} after={<bdi>{show(change.after)}</bdi>} />
     }
@@ -124,12 +123,15 @@ const Checks = ({ items }: { items: readonly CheckItem[] }) =>
     </span>
   ))
 
-/** The names of the project's lists, as far as this device has them. */
-function useLists(isAsked: boolean): ReadonlyMap<string, string> | undefined {
+/** What a list of the project is called, if this device has it. Its message says so: the project's tables hold thousands of tasks. */
+function ListTitle({ rid }: { rid: string }) {
   const peer = useChat().target()?.peer
   return useQuery({
-    queryKey: ['projectLists', peer?.id],
-    queryFn: () => listTitles(peer!.id),
-    enabled: isAsked && peer !== undefined && isGroupPeer(peer),
+    queryKey: ['listTitle', peer?.key, rid],
+    async queryFn() {
+      const [row] = await MessagesDB(peer!.key).getMessages([rid])
+      return row ? lineOf(itemOf(row.message)?.data.title) : ''
+    },
+    enabled: peer !== undefined,
   }).data
 }
