@@ -5,7 +5,7 @@ import type { TransactionDirection } from './book'
 declare module '../../app/modals' {
   interface Modals {
     /** A stored transaction, or a new one of this direction. */
-    transaction: { peer: UiPeer; rid?: string; type?: TransactionDirection }
+    transaction: { peer: UiPeer; rid?: string; type?: TransactionDirection /** Begins with its comments. */; isTalk?: boolean }
     transactionAssignee: { peer: UiPeer; chosen: number | null; onChoose(uid: number | null): void }
     financeCategories: { peer: UiPeer }
     financeCategoryAddOrUpdate: { peer: UiPeer; rid?: string }

@@ -5,6 +5,7 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
+import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
@@ -59,6 +60,7 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
     <div className={GROUND}>
       {/* By keyboard they come before a table that may be long. */}
       {buttons && <div className="order-last shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
+      <UnreadComments peer={peer} items={book.transactions} open={(rid) => openModal('transaction', { peer, rid, isTalk: true })} />
       <FinanceTransactionsTable
         transactions={book.transactions}
         group={group}

@@ -2,19 +2,19 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { setting } from '../../app/peers/group'
-import type { UiPeer } from '../../app/peers/peer'
 import { FormSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
-import { AddIcon, CommentIcon, FormIcon } from '../../ui/kit/icons'
+import { AddIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
 import { useEditedRid, useGoneSubmission, useResumedEdit } from './editing'
 import { FormFiller } from './fill/FormFiller'
 import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
-import { type Submission, useSubmissions } from './forms'
-import { useUnreadComments, useUnseen } from './submissions/seen'
+import { useSubmissions } from './forms'
+import { useUnseen } from './submissions/seen'
 
 /** A form as its members see it: something to fill in. */
 function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -53,7 +53,9 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     )
   return (
     <div className="flex h-full flex-col">
-      {(isAdmin || settings.canReadTimeLine) && <Comments peer={peer} submissions={submissions} />}
+      {(isAdmin || settings.canReadTimeLine) && (
+        <UnreadComments peer={peer} items={submissions} open={(rid) => openModal('formSubmission', { gid: group.id, rid, isTalk: true })} />
+      )}
       <div className="min-h-0 flex-1">
         <FormFiller
           key={edited?.rid ?? 'new'}
@@ -71,26 +73,6 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         <FormSubmissionSuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />
       )}
     </div>
-  )
-}
-
-/** Where the comments stand that the list of conversations tells of; the form itself shows none. */
-function Comments({ peer, submissions }: { peer: UiPeer; submissions: readonly Submission[] }) {
-  const intl = useIntl()
-  const unread = useUnreadComments(peer)
-  const discussed = submissions.filter(({ rid }) => unread.has(rid))
-  if (discussed.length === 0) return null
-  return (
-    <Button
-      variant="tonal"
-      startIcon={<CommentIcon className="w-5" />}
-      className="m-2 shrink-0"
-      // One after the other: among hundreds of submissions nobody would find those that are meant.
-      onPress={() => openModal('formSubmission', { gid: peer.id, rid: discussed[0]!.rid, isTalk: true })}
-      data-testid="form-comments"
-    >
-      {intl.formatMessage({ id: 'message.unreadCount' }, { count: discussed.reduce((sum, { rid }) => sum + unread.get(rid)!, 0) })}
-    </Button>
   )
 }
 

@@ -5,6 +5,7 @@ import { openModal } from '../../app/modals'
 import { MeetingsSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { NewButton } from '../../ui/elements/outline/NewButton'
+import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon } from '../../ui/kit/icons'
@@ -59,6 +60,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           {!isGuest && group.canSendMessage && (
             <NewButton textId="modals.meeting.newMeeting" onPress={newMeeting} testId="new-meeting-button" />
           )}
+          <UnreadComments peer={peer} items={meetings} open={(rid) => openModal('meeting', { gid: group.id, rid })} />
           <div className="min-h-0 flex-1 overflow-y-auto px-3 pt-4 pb-24 tablet:px-6" onScroll={follow}>
             <div className="mx-auto flex max-w-3xl flex-col gap-3">
               {meetings.slice(0, count).map((meeting) => (

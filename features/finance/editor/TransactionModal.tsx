@@ -37,13 +37,13 @@ type Tab = (typeof TABS)[number]['id']
 const files: MessageFilter = (messages) => messages.filter(({ content }) => content.content === 'document')
 
 /** Writes a transaction down, or shows a stored one with its discussion. */
-export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
+export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN', isTalk }: DialogProps<'transaction'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
   const group = useGroup(peer.id)
   const book = useBook(peer)
-  const [tab, setTab] = useState<Tab>('transaction')
+  const [tab, setTab] = useState<Tab>(isTalk ? 'comments' : 'transaction')
   const [openedAt] = useState(serviceNow)
   const [wasTried, setTried] = useState(false)
   const handOver = useHandingOver(onClose)

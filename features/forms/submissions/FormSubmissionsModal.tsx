@@ -11,9 +11,9 @@ import { capital, localizeDigits } from '../../../app/texts'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import { beforeAnswer, elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
-import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Tick } from '../../../ui/kit/components/fields/choices'
@@ -30,7 +30,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
 import { type Submission, useSubmissions } from '../forms'
 import { Waiting, whenText } from './Sender'
-import { useUnreadComments, useUnseen } from './seen'
+import { useUnseen } from './seen'
 
 const HEADER = 76
 /** People stand there with their pictures. */
@@ -47,7 +47,6 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const isLoading = useUpToDate(peer) === 'loading'
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
   const unseen = useUnseen(peer, all)
-  const unread = useUnreadComments(peer)
   const senders = [...new Set(all.map(({ senderId }) => senderId))]
   // No colleague can make them up: each has sent something.
   const users = useUsers({ ids: senders, most: senders.length })
@@ -206,10 +205,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
                       <span className="truncate text-typo-secondary text-xs">{whenText(one.date, text('moment.at'))}</span>
                     </span>
                     <Waiting submission={one} />
-                    <CountBadge
-                      count={unread.get(one.rid) ?? 0}
-                      label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.get(one.rid) ?? 0 })}
-                    />
+                    <UnreadBadge peer={peer} rid={one.rid} />
                     {isNew && (
                       <span className="rounded-full bg-primary px-2.5 py-0.5 text-primary-contrastText text-xs">
                         {capital(text('modals.formSubmissions.new'))}

@@ -1,24 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { type Following, followMessages } from '../../../app/messages/follow'
-import { followDiscussed } from '../../../app/messages/threads'
 import type { UiPeer } from '../../../app/peers/peer'
-import { useStore } from '../../../app/state'
-import { unseenTalk } from '../../../ui/elements/outline/unseen'
 import type { Submission } from '../forms'
-
-const comments = followDiscussed<string, ReadonlyMap<string, number>>(
-  (row) => unseenTalk(row, Api.getUid())?.item,
-  (items) => {
-    const counts = new Map<string, number>()
-    for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1)
-    return counts
-  },
-  new Map(),
-)
-
-/** How many comments the own user hasn't read, by submission. */
-export const useUnreadComments = ({ key }: UiPeer): ReadonlyMap<string, number> => useStore(comments(key))
 
 /** Ids of the submissions of others that the own user hasn't opened yet. */
 export function useUnseen({ key }: UiPeer, submissions: readonly Submission[]): ReadonlySet<string> {

@@ -1,0 +1,26 @@
+import { useIntl } from 'react-intl'
+import type { UiPeer } from '../../app/peers/peer'
+import { Button } from '../kit/components/Button'
+import { CommentIcon } from '../kit/icons'
+import { useUnseenTalk } from './outline/unseen'
+
+/** Leads to the comments that the list of conversations tells of, one item after the other: among hundreds nobody would find those that are meant. */
+export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: readonly { rid: string }[]; open: (rid: string) => void }) {
+  const intl = useIntl()
+  const talk = useUnseenTalk(peer.key)
+  if (talk.length === 0) return null
+  const known = new Set(items.map(({ rid }) => rid))
+  const unread = talk.filter(({ item }) => known.has(item))
+  if (unread.length === 0) return null
+  return (
+    <Button
+      variant="tonal"
+      startIcon={<CommentIcon className="w-5" />}
+      className="m-2 shrink-0"
+      onPress={() => open(unread[0]!.item)}
+      data-testid="unread-comments"
+    >
+      {intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.length })}
+    </Button>
+  )
+}
