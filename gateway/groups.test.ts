@@ -101,6 +101,13 @@ describe('members', () => {
     sara.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: omid.userPeer }))
     const [dialog] = omid.call(messages.LoadDialogs({ minDate: -1, limit: 10 })).dialogs
     expect([dialog?.unreadCount, dialog?.message.$]).toEqual([1, 'ServiceMessage'])
+    // Nor is any single message new that was there before them.
+    ali.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'with you' }) }))
+    const { history } = omid.call(messages.LoadHistory({ peer: group.peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 10 }))
+    const texts = history.flatMap(({ message, seenByMeAt }) =>
+      message.$ === 'TextMessage' ? [[message.text, seenByMeAt !== undefined]] : [],
+    )
+    expect(Object.fromEntries(texts)).toEqual({ 'between us': true, 'with you': false })
   })
 
   test('no name is so long that it holds up those who see it, or can not be seen', () => {

@@ -258,6 +258,9 @@ export function containersOf(service: Service, reader: number, key: string, rows
       )
       .map((row) => [row.rid, row]),
   )
+  // Whoever comes into a group with years of comments finds none of them unread.
+  const joined = (key[0] === 'g' && memberOf(service, Number(key.slice(1)), reader)?.date) || 0
+  const seenBy = (row: MessageRow) => seen.get(row.rid)?.mine ?? (row.date < joined ? joined : undefined)
   const marks = othersMarks(service, key, reader)
   const base = (row: MessageRow) => ({ senderUid: row.sender, rid: BigInt(row.rid), date: row.date })
   return rows.map((row) => {
@@ -271,8 +274,8 @@ export function containersOf(service: Service, reader: number, key: string, rows
       ext: readMap(row.ext),
       quotedMessage: quoteSeenBy(service, row, reader),
       parentId: row.parent === null ? undefined : BigInt(row.parent),
-      seenAt: (row.sender === reader ? seen.get(row.rid)?.others : seen.get(row.rid)?.mine) ?? undefined,
-      seenByMeAt: (row.sender === reader ? row.date : seen.get(row.rid)?.mine) ?? undefined,
+      seenAt: row.sender === reader ? (seen.get(row.rid)?.others ?? undefined) : seenBy(row),
+      seenByMeAt: row.sender === reader ? row.date : seenBy(row),
       modifyDate: row.edited ?? undefined,
     })
   })
