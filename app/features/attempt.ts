@@ -1,4 +1,5 @@
 import { createValue, type Store } from '../state'
+import { answered, commaText, decimalText, formatText, numberText } from '../texts'
 import { Refusal } from './judge'
 
 /** The answer to one question of an exam or a survey, as other programs read it too. */
@@ -79,6 +80,40 @@ export function withAnswers(saved: readonly AttemptAnswer[], given: readonly Att
   const answers = new Map(saved.map((answer) => [answer.q_id, answer]))
   for (const answer of given) answers.set(answer.q_id, { ...answers.get(answer.q_id), ...answer })
   return given.length > 0 ? [...answers.values()] : saved
+}
+
+interface Question {
+  readonly id: string
+  readonly title: string
+  readonly choices: readonly { readonly id: string; readonly title: string }[]
+}
+
+/** What somebody has answered or marked, each with its question. */
+export function answerWords(questions: readonly Question[], to: readonly AttemptAnswer[], from: readonly AttemptAnswer[]): string {
+  const known = new Map(questions.map((question) => [question.id, question]))
+  return to
+    .flatMap((answer) => {
+      const before = from.find(({ q_id }) => q_id === answer.q_id)
+      const { title = '', choices = [] } = known.get(answer.q_id) ?? {}
+      const say = <Name extends keyof AttemptAnswer>(name: Name, read: (value: NonNullable<AttemptAnswer[Name]>) => string, part = '') => {
+        const value = answer[name] ?? ''
+        const question = part ? commaText([title, formatText(`modals.examCorrection.${part}`)]) : title
+        return value === (before?.[name] ?? '')
+          ? []
+          : answered(question, value === '' ? '' : read(value as NonNullable<AttemptAnswer[Name]>))
+      }
+      return [
+        say('text', String),
+        say('c_id', (id) => choices.find((choice) => choice.id === id)?.title ?? ''),
+        say('rate', (stars) => numberText(decimalText(stars))),
+        say('is_yes', (value) => formatText(`form.yesNoTypes.${value === 'true' ? 'yes' : 'no'}`)),
+        // Its file stands in its discussion.
+        (answer.f_id ?? '') === (before?.f_id ?? '') ? [] : title,
+        say('admin_score', numberText, 'score'),
+        say('admin_comment', String, 'comment'),
+      ].flat()
+    })
+    .join('\n\n')
 }
 
 const wordsIn = (answers: readonly AttemptAnswer[]): string => answers.flatMap(({ text }) => text || []).join('\n\n')

@@ -16,7 +16,8 @@ export interface Field<Value> {
   write(value: Value): Json | null
   /** Nothing where both are the same. A guess is about two versions that needn't have been made one from the other. */
   diff(from: Value, to: Value, isGuess?: boolean): Json | undefined
-  apply(now: Value, change: Json, how?: Repeated): Value
+  /** Where `seen` is given, what somebody else has decided since then stays. */
+  apply(now: Value, change: Json, how?: Repeated, seen?: Value): Value
   /** Names the single things that a value says, one by one. A thing that can be changed keeps its name then. */
   parts(value: Value, say: (name: string, value: string) => void): void
 }
@@ -34,14 +35,22 @@ export type Fields = Readonly<Record<string, Field<any>>>
 /** What an item holds, or a part of it. */
 export type Data = JsonRecord
 
-/** A single value. The last one counts. */
-export const single: Field<Json | null> = {
+/** A single value that people decide. Programs write the same in several forms: `read` gives what they mean. */
+export const singleOf = (read: (stored: Json) => unknown): Field<Json | null> => ({
   read: (stored) => stored ?? null,
   write: (value) => value,
   diff: (from, to) => (equal(from, to) ? undefined : to),
-  apply: (now, change, how) => (how === 'new' && now !== null ? now : change),
+  apply(now, change, how, seen) {
+    if (how === 'new' && now !== null) return now
+    const isNow = (value: Json | null) => equal(read(value as Json), read(now as Json))
+    return seen === undefined || isNow(seen) || isNow(change) ? change : now
+  },
   parts: (value, say) => say('', JSON.stringify(value)),
-}
+})
+export const single = singleOf((stored) => stored)
+
+/** A single value that nobody decides in words, as a place, a colour or a status: the last change counts, whoever has made it. */
+export const latest: Field<Json | null> = { ...single, apply: (now, change, how) => single.apply(now, change, how) }
 
 /** A value that the service may settle. A change that has arrived brings it no second time. */
 export const settled: Field<Json | null> = { ...single, apply: (now, change) => now ?? change }
@@ -84,11 +93,11 @@ export function members(fields: Fields = {}, others: Field<Json | null> = single
       })
       return changes.length > 0 ? Object.fromEntries(changes) : undefined
     },
-    apply(now, changes, how) {
+    apply(now, changes, how, seen) {
       const next = new Map(Object.entries(now))
       for (const [name, change] of Object.entries(changes as Data)) {
         const field = of(name)
-        const value = field.write(field.apply(field.read(next.get(name)), change, how))
+        const value = field.write(field.apply(field.read(next.get(name)), change, how, seen && field.read(seen[name])))
         if (value === null) next.delete(name)
         else next.set(name, value)
       }
@@ -169,10 +178,15 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       }
       return change as Json
     },
-    apply(now, change, how) {
+    apply(now, change, how, seen) {
       const { gone = [], rows: changes = [], order, known } = change as ListChange
       const removed = new Set(gone)
-      const list = name(now).flatMap((id, at) => (removed.has(id) ? [] : [{ id, one: now[at]! }]))
+      const before = seen && new Map(name(seen).map((id, at) => [id, seen[at]!]))
+      const seenRow = (id: string) => before && (before.get(id) ?? {})
+      /** Also where somebody else has decided something in the row since. */
+      const canGo = (id: string, one: Data) =>
+        !before || Object.keys(row.apply(one, row.diff(one, {}) ?? {}, how, seenRow(id))).length === 0
+      const list = name(now).flatMap((id, at) => (removed.has(id) && canGo(id, now[at]!) ? [] : [{ id, one: now[at]! }]))
       const byId = new Map(list.map((entry) => [entry.id, entry]))
       let last = -1
       const find = ({ was, id, at }: RowChange) =>
@@ -183,7 +197,7 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       for (const one of changes) {
         const found = find(one)
         if (found) {
-          found.one = row.apply(found.one, one.change, how && !one.row ? 'new' : how)
+          found.one = row.apply(found.one, one.change, how && !one.row ? 'new' : how, seenRow(one.was))
           byId.delete(found.id)
           found.id = one.id
           byId.set(one.id, found)
@@ -236,14 +250,17 @@ const parted = (
       const change = parts.diff(was, is, isGuess)
       return change && ({ parts: change, ...(!isGuess && { whole: [from, to] }) } satisfies PartsChange as unknown as Json)
     },
-    apply(now, change, how) {
-      if (!isRecord(change) || change.value)
-        return how === 'new' && now !== null ? now : ((isRecord(change) ? change.value : change) ?? null)
+    apply(now, change, how, seen) {
+      if (!isRecord(change) || change.value) return single.apply(now, (isRecord(change) ? change.value : change) ?? null, how, seen)
       const { whole, parts: done } = change as unknown as PartsChange
       const present = partsFrom(now)
-      if (whole && (!present || whole.some((one) => equal(one, now)))) return whole[1]
+      if (whole && !present) return single.apply(now, whole[1], how, seen)
+      if (whole?.some((one) => equal(one, now))) return whole[1]
+      const next = parts.apply(present ?? [], done, how)
+      // A text that is half of one person and half of another would be nobody's: it is changed as a whole, or not at all.
+      if (seen !== undefined && !equal(next, parts.apply(present ?? [], done, how, partsFrom(seen) ?? []))) return now
       return join(
-        parts.apply(present ?? [], done, how).map(({ text }) => text as string),
+        next.map(({ text }) => text as string),
         now ?? whole?.[1] ?? null,
       )
     },

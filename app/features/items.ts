@@ -186,6 +186,9 @@ const outbox = (): Outbox => {
   return made
 }
 
+/** Over a slow line the changes that one person makes on two devices cross: for so long the last to arrive counts. */
+const CROSSING = 60_000
+
 const wire = (fields: object): Data => Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, (value ?? null) as Json]))
 
 export interface HowToChange {
@@ -205,6 +208,8 @@ export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, is
   outbox().change(peer, rid, {
     to: wire(fields),
     from: seen ? wire(seen) : null,
+    // Without a connection he may have decided anew elsewhere.
+    newerThan: serviceNow() + (isOnline() ? CROSSING : 0),
     ...(isQuiet && { isQuiet }),
     ...(knew !== undefined && { knew }),
   })

@@ -1,5 +1,4 @@
 import type { Json } from '../../api/exact-json'
-import { isRecord } from '../../api/read'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
@@ -42,19 +41,23 @@ export interface ItemRules {
    * and once more when it turns out that somebody else was quicker.
    */
   admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
-  /** What a person wrote in a change, to be read and copied when it is refused; absent: titles, descriptions and the like. */
+  /**
+   * What a person decided in a change, to be read and copied when it is refused: what he wrote, and all else with the name of what it is.
+   * Absent: titles, descriptions and the like.
+   */
   words?(to: Data, from: Data): string
-  /** What one person writes: of two texts for one place the last one counts. Elsewhere the first one stays, and its rival's author is told. */
-  isOnePersons?: boolean
+  /** Fields that are decided together: half of one person's and half of another's would make no sense. */
+  together?: readonly string[]
 }
 
 export type Rules = Readonly<Record<string, ItemRules>>
 
-/** Somebody else has written in the same place meanwhile. */
+/** Somebody else has decided the same thing meanwhile. */
 export const CHANGED = 'message.changedMeanwhile'
 
 const WRITTEN = ['title', '_title', 'name', 'description', '_description', 'note', 'location', 'link']
 
+/** What was written in a dialog, or in an item of a kind that isn't known any more. */
 export const writtenWords = (to: Data, from: Data): string =>
   WRITTEN.flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : [])).join('\n')
 
@@ -66,6 +69,16 @@ export interface Waiting {
   to: Data
   isQuiet?: boolean
   knew?: Json
+  /** What the same person did on other devices until then is older, by the service's clock. */
+  newerThan?: number
+}
+
+/** What the same person did to an item, on whatever device. */
+export interface Edit {
+  from: Data
+  to: Data
+  /** When the service took it. */
+  date: number
 }
 
 export const withData = (item: JsonEnvelope, data: Data): JsonEnvelope => ({ ...item, data: data as JsonEnvelope['data'] })
@@ -74,75 +87,60 @@ export const withData = (item: JsonEnvelope, data: Data): JsonEnvelope => ({ ...
 export const pick = (data: Data, named: Data): Data =>
   Object.fromEntries(Object.keys(named).flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
 
+const without = (data: Data, names: readonly string[]): Data =>
+  Object.fromEntries(Object.entries(data).filter(([name]) => !names.includes(name)))
+
 export const changeOf = (whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined =>
   whole.diff(pick({ ...present, ...from }, to), pick(to, to)) as Data | undefined
 
-/** A change of a longer text is done as a whole, or not at all. */
-const isOfText = (change: Data): boolean => 'parts' in change || 'lines' in change
-/** Each choice is added and removed by itself, and takes no other's place. */
-const isOfChoices = (change: Data): boolean => 'choices' in change || 'add' in change
-
-const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => line.trim() || [])
-
 /**
- * A change without what would put a typed text in the place of one that its author never saw: written an hour ago without a network, it
- * would silently undo what a colleague has decided since.
+ * What may be done of the own changes. Each is judged with those before it. What somebody else has decided meanwhile stays: a change that
+ * was made an hour ago, without a network, would silently undo it. Its author has his own back.
  */
-function withoutCovering(whole: Field<Data>, words: NonNullable<ItemRules['words']>, change: Data, from: Data, now: Data): Data {
-  if (Object.entries(from).every(([name, value]) => equal(value ?? null, now[name] ?? null))) return change
-  const written = (data: Data) => linesOf(words(pick(data, from), {}))
-  const seen = new Set(written(from))
-  const news = written(now).filter((line) => !seen.has(line))
-  const isCovering = (part: Data) => {
-    const left = new Set(written(whole.apply(now, part)))
-    return news.some((line) => !left.has(line))
-  }
-  /** `inside` gives the whole change that consists of one part alone. */
-  const harmless = (parts: Data, inside: (part: Data) => Data): Data =>
-    Object.fromEntries(
-      Object.entries(parts).flatMap(([name, part]): [string, Json][] => {
-        const alone = (value: Json) => inside({ [name]: value })
-        if (!isCovering(alone(part)) || (isRecord(part) && isOfChoices(part))) return [[name, part]]
-        if (!isRecord(part) || isOfText(part)) return []
-        if (Array.isArray(part.rows))
-          return [[name, { ...part, rows: part.rows.filter((row) => !isCovering(alone({ ...part, rows: [row] }))) }]]
-        const rest = harmless(part, alone)
-        return Object.keys(rest).length > 0 ? [[name, rest]] : []
-      }),
-    )
-  const rest = harmless(change, (part) => part)
-  return equal(rest, change) ? change : rest
-}
-
-/** What may be done of the own changes. Each is judged with those before it. */
 export function judge(
-  { fields, admit, words = writtenWords, isOnePersons }: ItemRules,
+  { fields, admit, words = writtenWords, together = [] }: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
-  about: Omit<Circumstances, 'knew' | 'from'>,
+  { own, ...about }: Omit<Circumstances, 'knew' | 'from'> & { own?(): readonly Edit[] },
   refusals: Map<string, Refusal>,
 ): Data[] {
   const whole = members(fields)
   let { data }: { data: Data } = item
   refusals.clear()
-  return batch.flatMap((one) => {
+  return batch.flatMap((one, at) => {
+    const from = one.from ?? {}
     const wanted = changeOf(whole, one, data)
     // After a lost answer it may all be there already: then it was admitted, and whatever it has closed is no reason against it.
     if (!wanted || equal(whole.apply(data, wanted), data)) return []
-    const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew, from: one.from ?? {} }) : wanted
+    const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew, from }) : wanted
     if (change instanceof Refusal) {
-      change.words = words(one.to, one.from ?? {})
+      change.words = words(one.to, from)
       refusals.set(one.id, change)
       return []
     }
-    const rest = isOnePersons ? change : withoutCovering(whole, words, change, one.from ?? {}, data)
-    const next = whole.apply(data, rest)
-    if (rest !== change) {
-      const known = new Set([next, one.from ?? {}].flatMap((fields) => linesOf(words(fields, {}))))
-      const lost = linesOf(words(one.to, one.from ?? {})).filter((line) => !known.has(line))
-      refusals.set(one.id, new Refusal(CHANGED, lost.join('\n')))
+    const asked = whole.apply(data, change)
+    /** Does it where nothing differs from what he has seen. Twice does no harm. */
+    const beside = (now: Data, seen: Data) => {
+      const isOthers = together.some((name) => name in one.to && !equal(seen[name] ?? null, data[name] ?? null))
+      return whole.apply(now, isOthers ? without(change, together) : change, undefined, seen)
     }
+    const seen = pick({ ...data, ...from }, one.to)
+    let next = beside(data, seen)
+    if (!equal(next, asked)) {
+      // What he did himself since then he knows: the screen may show that late, and another device, too.
+      const done = own?.().filter(({ date }) => date <= (one.newerThan ?? Number.POSITIVE_INFINITY)) ?? []
+      const known = [...done, ...batch.slice(0, at)].reduce((now, { from, to }) => {
+        const did = whole.diff(pick(from ?? {}, one.to), pick(to, one.to))
+        return did === undefined ? now : whole.apply(now, did)
+      }, seen)
+      next = beside(next, known)
+    }
+    const before = data
     data = next
-    return [rest]
+    if (equal(next, asked)) return [change]
+    const lost = Object.fromEntries(Object.keys(one.to).map((name) => [name, asked[name] ?? null]))
+    refusals.set(one.id, new Refusal(CHANGED, words(lost, next)))
+    const rest = whole.diff(before, next)
+    return rest === undefined ? [] : [rest as Data]
   })
 }

@@ -233,8 +233,10 @@ test.each<[what: string, from: Data, to: Data, news: Data, left: Data, told: str
   ],
   ['what a colleague has written just so', { title: 'a' }, { title: 'b' }, { title: 'b' }, { title: 'b' }, []],
 ])('no text takes the place of one that its author never saw: %s', async (_, from, to, news, left, told) => {
-  const words: ItemRules['words'] = ({ title, note, steps = [] }) =>
-    [title, note, ...(steps as Data[]).map((step) => step.title)].filter(Boolean).join('\n')
+  const words: ItemRules['words'] = (to, from) => {
+    const [is, was] = [to, from].map(({ title, note, steps = [] }) => [title, note, ...(steps as Data[]).map((step) => step.title)])
+    return is!.filter((text) => text && !was!.includes(text)).join('\n')
+  }
   const service = new Service(news, { fields: { note: lines, steps: rows('title', {}, true) }, words })
   const done = service.outbox.change(PEER, RID, { from, to })
   if (JSON.stringify(left) !== JSON.stringify(news)) (await service.write(1)).answer()

@@ -3,7 +3,7 @@ import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import { deedsOf, type Version } from './deeds'
 import { type Data, type Fields, members } from './fields'
-import { CHANGED, changeOf, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
+import { CHANGED, changeOf, type Edit, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
 import { isToldAgain, isWithheld, latest, VERSIONS, type VersionStore, Versions, versionsBefore } from './versions'
 
 /** A whole item that was sent to the service. Whether it arrived may be unknown. */
@@ -106,7 +106,7 @@ export class Outbox {
     const last = queue.changes.at(-1)
     const isMore = last && !this.underWay.has(last) && goesOn(last, given)
     const change: Waiting = isMore ? last : { id: this.world.createId(), ...given }
-    if (isMore) last.to = given.to
+    if (isMore) Object.assign(last, { to: given.to, newerThan: given.newerThan })
     else queue.changes.push(change)
     this.queues.set(key, queue)
     this.save(queue)
@@ -119,12 +119,13 @@ export class Outbox {
   }
 
   private async begin(queue: Queue, change: Waiting): Promise<void> {
-    if (!change.from) {
-      // Without `seen` the change was made from the item as it is now.
+    const names = Object.keys(change.to)
+    if (!names.every((name) => change.from && name in change.from)) {
+      // What isn't in `seen` was changed from the item as it is now.
       const item = await this.newest(queue).catch(() => null)
       if (item) {
         const { data } = withChanges(await this.world.rulesOf(queue.peer), queue, item, change)
-        change.from = Object.fromEntries(Object.keys(change.to).map((name) => [name, data[name] ?? null]))
+        change.from = { ...Object.fromEntries(names.map((name) => [name, data[name] ?? null])), ...change.from }
       }
       if (queue.changes.includes(change)) this.save(queue)
     }
@@ -206,6 +207,14 @@ export class Outbox {
   private withLastHeard(peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
     const data = this.versions.lastHeard(keyOf(peer, rid))
     return data ? withData(item, data) : item
+  }
+
+  /** What this person did to an item lately, on whatever device. */
+  private ownEdits(peer: UiPeer, rid: string): Edit[] {
+    const versions = this.versions.of(keyOf(peer, rid))
+    return versions.flatMap(({ data, by, date }, at) =>
+      at > 0 && (by === null || by === this.world.ownId()) ? [{ from: versions[at - 1]!.data, to: data, date }] : [],
+    )
   }
 
   private newest = async ({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> =>
@@ -298,7 +307,7 @@ export class Outbox {
       const hasArrived = place !== undefined
       if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
       const own = rules[item.dataType] ?? {}
-      const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner }, refusals)
+      const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner, own: () => this.ownEdits(peer, rid) }, refusals)
       const isRepeated = hasArrived || !!write?.isRepeated
       const steps = isRepeated ? repeat(own.fields, write!, place, judged) : judged(item.data)
       // As it will come back: dates and ids in another form would look like somebody else's change.

@@ -1,8 +1,10 @@
 import type { Json } from '../../api/exact-json'
-import { flag, list as listed, long, number, text } from '../../api/read'
+import { flag, list as listed, long, number, text as readText, timeOrNull } from '../../api/read'
 import type { UiPeer } from '../peers/peer'
+import { equal } from '../state/equal'
+import { answered, capital, dateText, formatText } from '../texts'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
-import { type Data, type Field, type Fields, ids, lines, single } from './fields'
+import { type Data, type Field, type Fields, ids, latest, lines, singleOf } from './fields'
 import { useFeatureState } from './group-items'
 import { ITEM_TABLES, type ItemBase, type ItemRow, type ItemRows, readRows, writeRows } from './item-rows'
 import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
@@ -13,7 +15,10 @@ import type { ItemRules, Rules } from './judge'
 
 type Single = string | number | bigint | boolean | null | undefined
 
-/** Reads a field of an item. One that holds more than a single value can't be described without saying how it is merged. */
+/**
+ * Reads a field of an item. Of two people who decide a single value the first counts, and the other reads his own again. One that holds more
+ * than a single value can't be described without saying how it is merged.
+ */
 type Reader<Value> = (stored: Json | undefined) => Value
 interface Merged<Value> extends Reader<Value> {
   // biome-ignore lint/suspicious/noExplicitAny: what a field is merged as needn't be what the screens read
@@ -22,16 +27,30 @@ interface Merged<Value> extends Reader<Value> {
 interface Named {
   /** Where the field stands in the item, if under another name. */
   readonly at?: string
+  /** Gives what somebody has decided here, to be read by him again; nothing where both say the same. */
+  // biome-ignore lint/suspicious/noExplicitAny: each field holds something else
+  readonly say?: (value: any, before: any) => string
 }
 
 export type Description = Readonly<Record<string, (Reader<Single> | Merged<unknown>) & Named>>
 
-export { flag, long, number, text }
+/** A reader that knows more. It is a function of its own, since the given one describes other fields too. */
+const knowing = <Read extends Reader<unknown>, More extends object>(read: Read, more: More): Read & More =>
+  Object.assign((stored: Json | undefined) => read(stored), read, more) as Read & More
+
+export { flag, long, number }
+
+/** What people write. Its writer reads the lines again that are his. */
+export const text = knowing(readText, {
+  say(value: string | null, before: string | null) {
+    const known = new Set(before?.split('\n'))
+    const news = value?.split('\n').filter((line) => !known.has(line)) ?? []
+    return news.join('\n')
+  },
+})
 
 /** A field that is merged in a way of its own. */
-export const merged = <Value>(read: Reader<Value>, merge: Merged<Value>['merge']): Merged<Value> =>
-  // A function of its own: `read` describes other fields too.
-  Object.assign((stored: Json | undefined) => read(stored), { merge })
+export const merged = <Value>(read: Reader<Value>, merge: Merged<Value>['merge']): Merged<Value> => knowing(read, { merge })
 
 /** A longer text, in which people change different lines. */
 export const prose = merged(text, lines)
@@ -39,17 +58,43 @@ export const prose = merged(text, lines)
 /** Tags, people: each is added and removed by itself. */
 export const list = <Value>(read: Reader<Value>): Merged<readonly Value[]> => merged((stored) => listed(stored).map(read), ids)
 
-/** Something of several parts that is changed as one: the last change counts. */
-export const whole = <Value>(read: Reader<Value>): Merged<Value> => merged(read, single)
+/** Something of several parts that is decided as one. */
+export const whole = <Value>(read: Reader<Value>): Merged<Value> => merged(read, singleOf(read))
+
+/** What nobody decides in words, as a place, a colour or a status: the last change counts. */
+export const last = <Value>(read: Reader<Value>): Merged<Value> => merged((stored) => read(stored), latest)
+
+/** Where an item stands among others. */
+export const order = last(long)
 
 /** Whatever the item holds there. */
-export const raw = whole((stored) => stored)
+export const raw = last((stored) => stored)
 
 /** A field that the program calls by another name than the item. */
-export const at = <Read extends Reader<unknown>>(name: string, read: Read): Read & { readonly at: string } =>
-  Object.assign((stored: Json | undefined) => read(stored), 'merge' in read && { merge: read.merge }, { at: name }) as unknown as Read & {
-    readonly at: string
-  }
+export const at = <Read extends Reader<unknown>>(name: string, read: Read): Read & { readonly at: string } => knowing(read, { at: name })
+
+/** A field whose writer reads his own again in a way of its own. */
+export const said = <Read extends Reader<unknown>>(
+  read: Read,
+  say: (value: ReturnType<Read>, before: ReturnType<Read>) => string,
+): Read & Named => knowing(read, { say })
+
+/** What a decision is called, as the id of a text, and how it reads; null where only its name can be said, as of another item. */
+export const called = <Read extends Reader<unknown>>(
+  textId: string,
+  read: Read,
+  show: ((value: ReturnType<Read>) => string) | null = (value) => String(value ?? ''),
+): Read & Named =>
+  said(read, (value, before) => {
+    const name = capital(formatText(textId))
+    return equal(value, before) ? '' : show ? answered(name, show(value)) : name
+  })
+
+/** How a point in time reads, which may be stored as a text. */
+export const moment = (value: unknown): string => {
+  const time = timeOrNull(value)
+  return time === null ? '' : dateText(time)
+}
 
 /** What a description reads. */
 export type FieldsOf<D extends Description> = { readonly [Name in keyof D]: ReturnType<D[Name]> }
@@ -68,9 +113,20 @@ export function readFields<D extends Description>(description: D, data: Data): F
 export const namedFields = (description: Description, fields: object): Record<string, unknown> =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [description[name]?.at ?? name, value]))
 
-/** How changes of several people are put together, for all fields that aren't single values. */
+/** How changes of several people are put together. */
 export const mergingOf = (description: Description): Fields =>
-  Object.fromEntries(Object.entries(description).flatMap(([name, read]) => ('merge' in read ? [[read.at ?? name, read.merge]] : [])))
+  Object.fromEntries(Object.entries(description).map(([name, read]) => [read.at ?? name, 'merge' in read ? read.merge : singleOf(read)]))
+
+/** What somebody has decided in an item, line by line. Under its title, which comes first where an item has one. */
+export const wordsBy =
+  (description: Description): NonNullable<ItemRules['words']> =>
+  (to, from) => {
+    const fields = Object.entries(description).map(([name, read]) => [read.at ?? name, read] as const)
+    const lines = fields.map(([name, read]) => (name in to && read.say?.(read(to[name]), read(from[name]))) || '')
+    const [title, read] = fields[0] ?? []
+    const isUntitled = lines.some(Boolean) && read?.say === text.say && (!(title! in to) || equal(to[title!], from[title!]))
+    return [...new Set([isUntitled && read(from[title!]), ...lines])].filter(Boolean).join('\n')
+  }
 
 export type Item<D extends Description> = ItemBase & FieldsOf<D>
 type Given<D extends Description> = { readonly [Name in keyof D]?: ReturnType<D[Name]> | null }
@@ -125,7 +181,9 @@ export function groupItems<Kinds extends Record<string, Description>>(
   const code = {
     tables: ITEM_TABLES,
     reads: Object.keys(kinds),
-    rules: Object.fromEntries(Object.entries(kinds).map(([kind, fields]) => [kind, { fields: mergingOf(fields), ...rules[kind] }])),
+    rules: Object.fromEntries(
+      Object.entries(kinds).map(([kind, fields]) => [kind, { fields: mergingOf(fields), words: wordsBy(fields), ...rules[kind] }]),
+    ),
     process: (database, events) => writeRows(database, writtenBy(events), removedBy(events)),
     read: async (database) => {
       const rows = await readRows(database)

@@ -112,6 +112,12 @@ export const dayHere = (time: number): number => {
   return isKeptDay(time) ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12).getTime() : time
 }
 
+/** A date in words, with its hour where it has one. */
+export const dateText = (time: number): string =>
+  isKeptDay(time)
+    ? formatDateByLocale(dayHere(time), 'D MMMM YYYY', 'jD jMMMM jYYYY')
+    : formatDateByLocale(time, 'D MMMM YYYY, HH:mm', 'jD jMMMM jYYYY, HH:mm')
+
 const sameDay = (a: Date, b: Date) => a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear()
 
 /** For each item the label of its day, or null where the item before it is of the same day. */

@@ -4,7 +4,7 @@ import { getWhitebrandValues } from '../brand'
 import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
-export { dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, isKeptDay, keptDay, toJalali } from './dates'
+export { dateText, dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, isKeptDay, keptDay, toJalali } from './dates'
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export {
   capital,
@@ -84,6 +84,12 @@ export function getFormatter(): IntlShape {
 /** Those parts of a line that there are, with the comma of the language between them. */
 export const commaText = (parts: readonly (string | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(`${formatText('comma')} `)
+
+/** A question in front of its answer, on the same line. */
+export const beforeAnswer = (title = ''): string => (/[?؟:]\s*$/.test(title) ? title : `${title}:`)
+
+/** Both as one text: "Colour: Red". */
+export const answered = (title: string, answer: string): string => (title ? `${beforeAnswer(title)} ${answer || '-'}` : answer)
 
 /** The id of the text that names a value of other programs. One that has no name here stands for itself. */
 export function nameOf(kind: string, value: string | number): string {

@@ -316,7 +316,7 @@ test('what was written for something that somebody else deletes comes back to it
   await write('Tea', 'Tea for the visitors')
   await daniel.getByTestId('transaction-amount').fill('9750')
   await remove('Tea')
-  await told(/۹.۷۵۰\s+Tea for the visitors/)
+  await told(/Tea for the visitors\s+مبلغ: ۹.۷۵۰/)
 
   await write('Paper', 'Paper, two boxes')
   await daniel.context().setOffline(true)

@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
 import type { FeatureCode } from '../../app/features/feature'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, long, prose, raw, text } from '../../app/features/plain-items'
+import { groupItems, last, long, order, prose, raw, text } from '../../app/features/plain-items'
 import { EMPTY_OUTLINE, type Outline, outlineOf } from '../../ui/elements/outline/entries'
 
-const section = { title: text, description: prose, sort_key: long, avatar_info: raw }
-const item = { ...section, section_id: long }
+const section = { title: text, description: prose, sort_key: order, avatar_info: raw }
+const item = { ...section, section_id: last(long) }
 
 export const courseItems = groupItems({ section, lesson: item, exam: item, survey: item, form: item, profile_info: {} })
 

@@ -1,18 +1,21 @@
 import { useMemo } from 'react'
-import { Api } from '../../api'
+import { Api, type JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
+import { text } from '../../api/read'
 import { serviceNow } from '../../app/account/service-time'
-import type { AttemptAnswer } from '../../app/features/attempt'
+import { type AttemptAnswer, answerWords } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts, startOf } from '../../app/features/attempts'
 import type { FeatureCode } from '../../app/features/feature'
-import { asText, changedColumns, type Data, lines, rows, settled } from '../../app/features/fields'
+import { asText, changedColumns, type Data, lines, rows, settled, singleOf } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
 import { changeItem } from '../../app/features/items'
-import { type Circumstances, Refusal } from '../../app/features/judge'
-import { flag, groupItems, type Item, merged, number, text } from '../../app/features/plain-items'
+import { type Circumstances, type ItemRules, Refusal } from '../../app/features/judge'
+import { flag, groupItems, type Item, last, merged, number } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { answerReceiver, isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
+import { formatText } from '../../app/texts'
+import { answerWords as formWords } from '../../ui/elements/form/answer-words'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
 import { definitionOf } from './definition'
 import { deadlineOf } from './scores'
@@ -38,14 +41,18 @@ export interface Sheet {
 }
 
 const submission = {
-  start_time: number,
+  start_time: last(number),
   end_time: merged(number, settled),
-  status: number,
+  status: last(number),
   info: merged(text, asText(rows('tag'))),
   answers: merged(text, asText(rows('q_id', { admin_comment: lines }))),
-  admin_passed: flag,
+  // "Failed" is a decision, too, and none is none.
+  admin_passed: merged(
+    flag,
+    singleOf((stored) => stored),
+  ),
 }
-const items = groupItems({ submission }, { submission: { admit, words, isOnePersons: true } })
+const items = groupItems({ submission }, { submission: { admit } })
 
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */
@@ -73,13 +80,18 @@ function admit({ data }: JsonEnvelope, change: Data, { peer }: Circumstances): D
   return isByParticipant && !isOpen ? new Refusal('exam.refused.handedIn') : change
 }
 
-/** Answers that were written or chosen anew, as texts. */
-function words(to: Data, from: Data): string {
-  const before = new Map(readAnswers(String(from.answers ?? '')).map((answer) => [answer.q_id, answer.text]))
-  return readAnswers(String(to.answers ?? ''))
-    .flatMap(({ q_id, text }) => (text && text !== before.get(q_id) ? text : []))
-    .join('\n\n')
-}
+/** What somebody has answered, marked or decided, with the name of each question. */
+const wordsIn =
+  (group: Pick<JsGroup, 'ext'>): ItemRules['words'] =>
+  (to, from) => {
+    const { questions, signUp } = definitionOf(group)
+    const [is, was] = [to, from].map(({ info, answers }) => ({ info: readCells(readList(info)), answers: readAnswers(text(answers)) }))
+    const result =
+      'admin_passed' in to && to.admin_passed !== from.admin_passed && formatText(`exam.submission.status.2.${flag(to.admin_passed)}`)
+    return [formWords(signUp ?? [], is!.info, was!.info), answerWords(questions, is!.answers, was!.answers), result]
+      .filter(Boolean)
+      .join('\n\n')
+  }
 
 export const readAnswers = (stored: string): readonly ExamAnswer[] =>
   readList(stored).flatMap((entry) => {
@@ -98,6 +110,7 @@ export const RULES: AttemptRules = {
 
 export default {
   ...items.code,
+  rules: (group) => ({ submission: { ...items.code.rules.submission, words: wordsIn(group) } }),
   attempts: RULES,
   async process(database, events) {
     await items.code.process(database, events)

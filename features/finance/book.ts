@@ -1,11 +1,12 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { readFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, list, long, number, prose, text, whole } from '../../app/features/plain-items'
+import { called, groupItems, last, list, long, moment, number, order, prose, text, whole } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
-import { decimalText } from '../../app/texts'
+import { formatText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
-import { moneyRules } from './currency'
+import { personCell } from '../../ui/elements/spreadsheet/cells'
+import { direction, money } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'
 export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
@@ -60,26 +61,31 @@ export interface Book {
 }
 
 /** Written as a number, also one that no JavaScript number holds. */
-const amount: (value: Json | undefined) => string | number | bigint = decimalText
+const amount: (value: Json | undefined) => string | number | bigint = money
 
-const items = groupItems(
-  {
-    transaction: {
-      title: prose,
-      transaction_date: long,
-      type: text,
-      amount,
-      source_id: long,
-      // Only one person is in charge.
-      member_user_ids: whole(list(number)),
-      tag_ids: list(text),
-      category_id: long,
-    },
-    admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },
-    admin_tag: { title: text, type: text, color: text, sort_key: long },
+const SOURCE = 'modals.financeSourceAddOrUpdate'
+
+const items = groupItems({
+  transaction: {
+    title: prose,
+    transaction_date: called('finance.date', long, moment),
+    type: direction,
+    amount,
+    source_id: called('finance.source', long, null),
+    // Only one person is in charge.
+    member_user_ids: called('finance.export.assignee', whole(list(number)), ([uid]) => personCell(uid ?? null)),
+    tag_ids: list(text),
+    category_id: called('finance.category', long, null),
   },
-  { transaction: moneyRules },
-)
+  admin_source: {
+    title: text,
+    type: called(`${SOURCE}.type`, text, (type) => formatText(`${SOURCE}.sourceTypes.${type === 'CASH' ? type : 'BANK'}`)),
+    card_num: called(`${SOURCE}.cardNumber`, text),
+    account_num: called(`${SOURCE}.accountNumber`, text),
+    sort_key: order,
+  },
+  admin_tag: { title: text, type: last(text), color: last(text), sort_key: order },
+})
 
 type Items = Awaited<ReturnType<typeof items.code.read>>
 
@@ -146,6 +152,7 @@ export async function readBook(peer: Pick<UiPeer, 'id'>): Promise<Book | null> {
   return state && bookOf(state)
 }
 
+export const entryWords = items.code.rules.transaction!.words!
 export const addEntry = items.add
 export const changeEntry = items.change
 export const removeEntry = (peer: UiPeer, rid: string): void => void items.remove(peer, [rid])

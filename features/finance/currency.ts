@@ -1,8 +1,7 @@
 import type { JsGroup } from '../../api'
-import type { Data } from '../../app/features/fields'
-import { type ItemRules, Refusal, writtenWords } from '../../app/features/judge'
+import { called, text } from '../../app/features/plain-items'
 import { changeSetting, setting } from '../../app/peers/group'
-import { decimalText, getLanguage, numberText } from '../../app/texts'
+import { decimalText, formatText, getLanguage, numberText } from '../../app/texts'
 
 const CURRENCY = 'meta-currency'
 const DECIMALS = 'meta-chart-percentage-decimals'
@@ -35,23 +34,10 @@ export const setChartNumberPrecision = (gid: number, decimals: number): Promise<
 /** In groups of three, with the language's digits. */
 export const amountText = (amount: string | number): string => numberText(decimalText(amount))
 
-/** What somebody wrote of money: how much, and for what. */
-export const moneyWords = (to: Data, from: Data): string => {
-  const { amount } = to
-  const isNew = ![undefined, null, '', from.amount].includes(amount)
-  // Of several amounts that were refused, nobody would know whose each was.
-  const about = writtenWords(to, from) || (isNew && from.title)
-  return [isNew ? amountText(String(amount)) : '', about].filter(Boolean).join('\n')
-}
+/** Decimal text, which no length rounds. */
+export const money = called('finance.amount', decimalText, amountText)
 
-/**
- * How entries are changed. Of two amounts for one entry the second would silently take the place of the first, also one that was typed
- * long before, without a network: its author is told instead, and decides anew.
- */
-export const moneyRules: Omit<ItemRules, 'fields'> = {
-  words: moneyWords,
-  admit: ({ data }, change, { from }) =>
-    'amount' in change && 'amount' in from && decimalText(from.amount) !== decimalText(data.amount)
-      ? new Refusal('finance.amountChanged')
-      : change,
-}
+/** Whether money came or went. */
+export const direction = called('modals.workgroup.workgroupTransactionAddOrUpdate.type', text, (type) =>
+  formatText(type === 'IN' ? 'finance.income' : 'finance.expense'),
+)

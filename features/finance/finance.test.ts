@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
 import type { Item } from '../../app/features/plain-items'
-import { groupPeer } from '../../app/peers/peer'
 import { LANGUAGE_KEY } from '../../app/texts'
 import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
-import { moneyRules } from './currency'
 import { entryOf, fieldsOf } from './entry'
 import { shareText } from './report/FinanceReportSummary'
 import { dayOf, monthNames, move, periodOf } from './report/periods'
@@ -82,17 +80,6 @@ describe('what an edit writes', () => {
     ['a category of the other direction goes', { type: 'IN' }, { type: 'IN', category_id: null, tag_ids: ['urgent'] }],
     ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
   ])('%s', (_, changes, written) => expect(edit(changes, new Date(2026, 5, 1, 14, 30).getTime())).toEqual(written))
-
-  test.each([
-    ['as it was seen', 300, true],
-    ['meanwhile another one', 310, false],
-  ])('an amount takes the place of the one that its author saw: %s', (_, amount, isAdmitted) => {
-    const about = { peer: groupPeer(1), owner: undefined, knew: undefined, from: { amount: '300.0' } }
-    const change = { amount: 320 }
-    const answer = moneyRules.admit!({ dataType: 'transaction', data: { amount } }, change, about)
-    expect(answer === change).toBe(isAdmitted)
-    expect(moneyRules.words!(change, { amount: 300, title: 'Rent' })).toBe('۳۲۰\nRent')
-  })
 
   test('a new transaction is written whole, at nine unless it is now', () => {
     const entry = { ...entryOf(null, 'IN', day(4, 21)), amount: '1200' }

@@ -6,6 +6,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
 import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
+import { answerWords } from '../../ui/elements/form/answer-words'
 import { type Cell, type FormElement, isRecord, readCells, readElements, readRows } from '../../ui/elements/form/element'
 import { answersBy } from '../../ui/elements/form/merging'
 
@@ -67,21 +68,15 @@ export function wordsOf(answer: unknown): string[] {
   return cells.length > 0 ? cells.flatMap(({ value }) => wordsOf(value)) : [answer]
 }
 
-function words(to: Data, from: Data): string {
-  const written = ({ content }: Data) => readCells(isRecord(content) ? content.fields : []).flatMap(({ value }) => wordsOf(value))
-  const before = new Set(written(from))
-  return written(to)
-    .filter((text) => !before.has(text))
-    .join('\n\n')
-}
+const cellsIn = ({ content }: Data) => readCells(isRecord(content) ? content.fields : [])
 
 /** Each answer by itself, as its element asks for it. */
 function rules(group: Parameters<typeof setting>[0]) {
-  let elements: ReadonlyMap<string, FormElement> | undefined
-  const elementOf = (tag: string) => {
-    elements ??= new Map(readElements(setting(group, 'meta-schema')).map((element) => [element.tag, element]))
-    return elements.get(tag)
-  }
+  let read: readonly FormElement[] | undefined
+  const elements = () => (read ??= readElements(setting(group, 'meta-schema')))
+  let byTag: ReadonlyMap<string, FormElement> | undefined
+  const elementOf = (tag: string) => (byTag ??= new Map(elements().map((element) => [element.tag, element]))).get(tag)
+  const words = (to: Data, from: Data) => answerWords(elements(), cellsIn(to), cellsIn(from))
   return { wg_form: { fields: { content: members({ fields: answersBy(elementOf) }) }, words } }
 }
 

@@ -1,15 +1,20 @@
 import { useMemo } from 'react'
 import type { FeatureCode } from '../../app/features/feature'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, type Item, long, prose, raw, text } from '../../app/features/plain-items'
+import { called, groupItems, type Item, last, long, order, prose, raw, text } from '../../app/features/plain-items'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { EMPTY_OUTLINE, type Outline, outlineOf } from '../../ui/elements/outline/entries'
 
-const section = { title: text, description: prose, sort_key: long, avatar_info: raw }
+const section = { title: text, description: prose, sort_key: order, avatar_info: raw }
 /** A subject may name the message that asks its question, and the one that answers it. */
-const subject = { ...section, section_id: long, question_id: long, answer_id: long }
+const subject = {
+  ...section,
+  section_id: last(long),
+  question_id: called('forum.question', long, null),
+  answer_id: called('forum.bestAnswer', long, null),
+}
 
 export const forumItems = groupItems({ section, subject })
 

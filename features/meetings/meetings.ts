@@ -231,8 +231,11 @@ export async function updateMeeting(
 ): Promise<void> {
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
-  const { title, location, link, note } = { ...meeting, ...before }
-  const seen = { title, location, link, note, tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
+  const shown: Partial<MeetingFields> = { ...meeting, ...before }
+  const seen = {
+    ...toWire('meeting', Object.fromEntries(Object.keys(fields).map((name) => [name, shown[name as keyof MeetingFields]]))),
+    ...(people && peopleToWire(meeting, {}, guests)),
+  }
   const next = { ...toWire('meeting', fields), ...(people && peopleToWire(meeting, changes, guests)) }
   await changeItem(peer, meeting.rid, next, { seen, ...(meeting.isFinalized && { knew: CLOSED }) })
   const isRaised = (uid: number) => {

@@ -1,6 +1,22 @@
-import { flag, type JsonRecord, list, long, number, numberOrNull, people, record, text, timeOrNull } from '../../api/read'
+import { flag, type JsonRecord, list, long, number, numberOrNull, people, record, timeOrNull } from '../../api/read'
 import { ids, rows } from '../../app/features/fields'
-import { at, type FieldsOf, list as listOf, merged, namedFields, prose, readFields, whole } from '../../app/features/plain-items'
+import {
+  at,
+  called,
+  type FieldsOf,
+  last,
+  list as listOf,
+  merged,
+  moment,
+  namedFields,
+  prose,
+  readFields,
+  said,
+  text,
+  whole,
+} from '../../app/features/plain-items'
+import { answered, commaText, durationText, formatText } from '../../app/texts'
+import { personCell } from '../../ui/elements/spreadsheet/cells'
 import { stripAlpha } from '../../ui/kit/theme/color'
 
 // What a meeting group holds, and how each piece of it travels. Ids and sort keys are decimal texts, times epoch milliseconds.
@@ -65,22 +81,44 @@ function standingsOf(value: unknown): Readonly<Record<string, Standing>> {
   )
 }
 
+type Standings = ReturnType<typeof standingsOf>
+
+/** What somebody has marked: "Sara: absent". */
+const standingWords = (standings: Standings, before: Standings): string =>
+  Object.entries(standings)
+    .flatMap(([id, { role, presence }]) => {
+      const news = [
+        role !== before[id]?.role && formatText(`${TEXTS}.meetingMemberTypes.${role}`),
+        presence !== before[id]?.presence && formatText(`${TEXTS}.${presence === 'UNSET' ? 'notMarked' : presence.toLowerCase()}`),
+      ]
+      return news.some(Boolean) ? answered(personCell(Number(id)) || formatText(`${TEXTS}.guestTitle`), commaText(news)) : []
+    })
+    .join('\n')
+
+const marks = merged(standingsOf, rows('id'))
 const members = at('member_user_ids', merged(people, ids))
+
+const TEXTS = 'modals.meeting'
+const minutes = (count: number): string => (count > 0 ? durationText(count * 60_000) : '')
+const type = (value: unknown): number => (value === undefined ? ONLINE : number(value))
 
 /** What people write in a meeting: each field, how it is read, and where it stands in the item if under another name. */
 const meeting = {
   title: text,
   /** Null for a meeting without a date. */
-  date: timeOrNull,
+  date: called(`${TEXTS}.date`, timeOrNull, moment),
   /** Minutes. */
-  duration: amount,
-  location: text,
-  place: at('location_coordinates', whole(placeOf)),
-  link: text,
+  duration: called(`${TEXTS}.duration`, amount, minutes),
+  location: called(`${TEXTS}.location`, text),
+  place: at(
+    'location_coordinates',
+    called(`${TEXTS}.map`, whole(placeOf), (place) => (place ? `${place.latitude} ${place.longitude}` : '')),
+  ),
+  link: called(`${TEXTS}.meetingLinkLabel`, text),
   note: prose,
-  status: (value: unknown) => (number(value) in STATUSES ? number(value) : 0) as Status,
+  status: last((value: unknown) => (number(value) in STATUSES ? number(value) : 0) as Status),
   /** 0 where people meet in one place, 1 online. */
-  type: (value: unknown) => (value === undefined ? ONLINE : number(value)),
+  type: called(`${TEXTS}.meetingType`, type, (value) => formatText(`${TEXTS}.meetingTypes.${value}`)),
   tags: listOf(text),
   members,
 }
@@ -91,30 +129,36 @@ export const FIELDS = {
     /** Some programs list those who are guests of the meeting apart from the others. */
     guests: at('guest_user_ids', merged(people, ids)),
     /** By user id, for people from outside by the id of their invitation. Whoever has none is a guest who hasn't been marked. */
-    standings: at('user_info', merged(standingsOf, rows('id'))),
+    standings: at('user_info', said(marks, standingWords)),
     /** The minutes are closed and can be signed. */
-    isFinalized: flag,
+    isFinalized: last(flag),
   },
-  agenda: { meetingId: at('meeting_id', long), title: text, description: prose, duration: amount, members },
-  approval: {
-    meetingId: at('meeting_id', long),
-    /** Empty when it belongs to no single point of the agenda. */
-    agendaId: at('agenda_id', long),
+  agenda: {
+    meetingId: at('meeting_id', last(long)),
     title: text,
     description: prose,
-    dueDate: at('due_date', timeOrNull),
+    duration: called(`${TEXTS}.duration`, amount, minutes),
     members,
   },
-  tag: { title: text, color: (value: unknown) => /^#[\da-f]{6}$/i.exec(stripAlpha(text(value)))?.[0] ?? '' },
+  approval: {
+    meetingId: at('meeting_id', last(long)),
+    /** Empty when it belongs to no single point of the agenda. */
+    agendaId: at('agenda_id', last(long)),
+    title: text,
+    description: prose,
+    dueDate: at('due_date', called('modals.meetingApproval.dueDateFieldLabel', timeOrNull, moment)),
+    members,
+  },
+  tag: { title: text, color: last((value) => /^#[\da-f]{6}$/i.exec(stripAlpha(text(value)))?.[0] ?? '') },
   /** A role that the group has made up itself. */
-  position: { title: text, isCustom: at('is_custom', flag) },
+  position: { title: text, isCustom: at('is_custom', last(flag)) },
   /** Somebody from outside the group, invited to one meeting. */
   guest: {
     name: text,
-    phone: at('phone_number', text),
-    email: text,
-    placeholder: at('avatar_placeholder', text),
-    hasSigned: flag,
+    phone: at('phone_number', called('profile.phone', text)),
+    email: called('profile.email', text),
+    placeholder: at('avatar_placeholder', last(text)),
+    hasSigned: last(flag),
   },
 }
 

@@ -2,7 +2,7 @@ import { serviceNow } from '../../app/account/service-time'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { flag, long, mergingOf, number, prose, readFields } from '../../app/features/plain-items'
+import { flag, last, mergingOf, number, order, prose, readFields, wordsBy } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 
 export interface Note {
@@ -24,7 +24,7 @@ export interface NotesState {
 type Rows = { notes: Note }
 
 /** `date` is the day for which it was written, also when it is sent on another one. */
-const note = { text: prose, date: number, is_done: flag, sort_key: long }
+const note = { text: prose, date: last(number), is_done: last(flag), sort_key: order }
 
 const toNote = ({ rid, kind, item, date: sentAt }: ItemEvent): Note => {
   const { text, date, is_done, sort_key } = readFields(note, item!.data)
@@ -39,7 +39,7 @@ const written = (events: readonly ItemEvent[]) =>
 
 export default {
   tables: { notes: '&rid, text, date, isDone, sortKey, pending' },
-  rules: { note: { fields: mergingOf(note), words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
+  rules: { note: { fields: mergingOf(note), words: wordsBy(note) } },
   async process({ notes }, events) {
     await notes.bulkPut(written(events))
     await notes.bulkDelete([...removedBy(events)])

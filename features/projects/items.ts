@@ -1,21 +1,10 @@
 import { text } from '../../api/read'
 import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
-import type { Data } from '../../app/features/fields'
+import { latest } from '../../app/features/fields'
 import { ITEM_TABLES, type ItemRow, type ItemRows, readRows, writeRows } from '../../app/features/item-rows'
-import { writtenWords } from '../../app/features/judge'
 import { writtenBy } from '../../app/features/plain-items'
-import {
-  bySortKey,
-  customFields,
-  type Placed,
-  type ProjectListRow,
-  type ProjectState,
-  type ProjectTagRow,
-  type ProjectTask,
-  readChecklist,
-  readCustomValues,
-} from './model'
-import { place, readTask, taskMerging } from './task-fields'
+import { bySortKey, customFields, type Placed, type ProjectListRow, type ProjectState, type ProjectTagRow, type ProjectTask } from './model'
+import { place, readTask, taskRules } from './task-fields'
 
 function toTask({ rid, date, senderId, isArchived, parentId, isNew, data }: ItemRow): ProjectTask {
   const task = readTask(data)
@@ -50,22 +39,12 @@ function stateOf(written: readonly ItemRow[], gone: readonly string[], { lists, 
   return { lists: next(lists, 'admin_list', toList), tags: next(tags, 'admin_tag', toTag), tasks: next(tasks, 'task', toTask) }
 }
 
-/** What a person has written in a task, steps and own fields too. */
-export function taskWords(to: Data, from: Data): string {
-  const before = new Set(readChecklist(from._checklist).map(({ title }) => title))
-  const steps = readChecklist(to._checklist).flatMap(({ title }) => (before.has(title) ? [] : [title]))
-  const [was, is] = [readCustomValues(from._custom_fields), readCustomValues(to._custom_fields)]
-  // Others hold numbers, or what was chosen.
-  const isText = (value: string) => /\p{L}/u.test(value) && !/^\s*[[{]/.test(value)
-  const answers = Object.entries(is).flatMap(([tag, value]) => (value !== was[tag] && isText(value) ? [value] : []))
-  return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
-}
-
 export default {
   tables: ITEM_TABLES,
   rules(group) {
     let own: ReturnType<typeof customFields> | undefined
-    return { task: { fields: taskMerging(() => (own ??= customFields(group))), words: taskWords } }
+    const byPlace = { fields: { sort_key: latest, color: latest } }
+    return { task: taskRules(() => (own ??= customFields(group))), admin_list: byPlace, admin_tag: byPlace }
   },
   process: (database, events) => writeRows(database, writtenBy(events), removedBy(events)),
   read: async (database) => stateOf(await readRows(database), [], { lists: [], tags: [], tasks: [] }),

@@ -7,7 +7,7 @@ import { openDatabase } from '../../app/storage/database'
 import { placeBefore } from './board/drop'
 import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
-import code, { taskWords } from './items'
+import code from './items'
 import { bySortKey, type CompiledTask, midpointSortKey, type Placed, projectProgress, specialFields, taskRights } from './model'
 import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
@@ -209,16 +209,4 @@ test.each([
 ])('steps of a checklist that were "%s" and are "%s" keep their rows', (before, after, keys) => {
   const list = (titles: string) => titles.split(' ').map((title) => ({ title, checked: false }))
   expect(keysFor(list(after), { value: list(before), keys: list(before).map((_, index) => index) })).toEqual(keys)
-})
-
-test('of a change that is lost, all that was written comes back, and nothing that was only chosen', () => {
-  const own = (values: object) => JSON.stringify(Object.entries(values).map(([tag, value]) => ({ tag, value })))
-  const from = { _title: 'Dig', _custom_fields: own({ why: 'Roots' }) }
-  const to = {
-    _title: 'Dig',
-    _description: 'Two feet',
-    _checklist: JSON.stringify([{ title: 'Measure', checked: false }]),
-    _custom_fields: own({ why: 'Roots', how: '1)\nWith a spade', depth: '60', colour: '["Green"]' }),
-  }
-  expect(taskWords(to, from)).toBe('Two feet\nMeasure\n1)\nWith a spade')
 })

@@ -1,6 +1,17 @@
 import { flag, list, long, number, numberOrNull, people, text, textOrNull, timeOrNull } from '../../api/read'
-import { answer, asText, type Data, type Field, ids, lines, members, orNone, rows } from '../../app/features/fields'
-import { type FieldValue, FormFieldType, parseStoredValue, toStoredValue } from '../../ui/elements/form/element'
+import { answer, asText, type Data, type Field, ids, latest, lines, members, orNone, rows } from '../../app/features/fields'
+import type { ItemRules } from '../../app/features/judge'
+import { called, type Description, last, merged, mergingOf, moment, said, text as words, wordsBy } from '../../app/features/plain-items'
+import { numberText, percentText } from '../../app/texts'
+import { answerWords } from '../../ui/elements/form/answer-words'
+import {
+  type Cell,
+  type FieldValue,
+  type FormElement,
+  FormFieldType,
+  parseStoredValue,
+  toStoredValue,
+} from '../../ui/elements/form/element'
 import { answersBy } from '../../ui/elements/form/merging'
 import {
   type ChecklistItem,
@@ -22,45 +33,68 @@ interface ValueType<Value, Typed> {
   read(stored: unknown): Value
   edit(value: NonNullable<Value> | undefined, own: OwnFields): Typed
   save(typed: Typed, own: OwnFields): Value | null
-  /** How changes of several people are put together. Left out, the last one counts. */
+  /** How changes of several people are put together. Left out, it is decided: the first one counts, and the other person reads his own. */
   // biome-ignore lint/suspicious/noExplicitAny: each field is merged in its own form
   merge?(own: () => OwnFields): Field<any>
   /** The same in an open editor: of such a field only what somebody did counts, the rest follows the task. */
   // biome-ignore lint/suspicious/noExplicitAny: as above
   follow?(own: OwnFields): Field<any>
+  /** How a decision reads, beside its name. */
+  show?(value: Value): string
+  /** What somebody has written, where that needs no name. */
+  say?(own: () => OwnFields): (value: string, before: string) => string
 }
 
 const same = <Value>(value: Value): Value => value
 
-const title: ValueType<string, string> = { read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() }
+const byLast = { merge: () => latest }
+const bare = { say: () => words.say }
+const title: ValueType<string, string> = { ...bare, read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() }
 const prose: ValueType<string | null, string> = {
+  ...bare,
   read: (stored) => text(stored) || null,
   edit: (value) => value ?? '',
   save: same,
   merge: () => lines,
 }
 /** Kept as it is typed. */
-const typed: ValueType<string | null, string> = { read: (stored) => text(stored) || null, edit: (value) => value ?? '', save: same }
+const typed: ValueType<string | null, string> = {
+  read: (stored) => text(stored) || null,
+  edit: (value) => value ?? '',
+  save: same,
+  show: (value) => numberText(value ?? ''),
+}
 const amount: ValueType<number | null, string> = {
   read: numberOrNull,
   edit: (value) => (value === undefined ? '' : String(value)),
   save: (text) => (text === '' ? null : Number(text)),
+  show: (value) => numberText(value ?? ''),
 }
-const percent: ValueType<number | null, number> = { read: numberOrNull, edit: (value) => value ?? 0, save: same }
+const percent: ValueType<number | null, number> = {
+  read: numberOrNull,
+  edit: (value) => value ?? 0,
+  save: same,
+  show: (value) => percentText(value ?? 0),
+}
 const choice: ValueType<number | null, number | null> = { read: numberOrNull, edit: (value) => value ?? null, save: same }
 const id: ValueType<string | null, string | null> = { read: (stored) => long(stored) || null, edit: (value) => value ?? null, save: same }
+/** The list in which a task stands. */
+const lane = { ...id, ...byLast }
 /** A place among others; what is dropped beside it gets a number of its own. */
 export const place: ValueType<string | null, string | null> = {
   ...id,
+  ...byLast,
   read: (stored) => (Math.abs(Number(text(stored))) <= Number.MAX_SAFE_INTEGER ? text(stored) || null : null),
 }
 export const date: ValueType<string | null, number | null> = {
   read: (stored) => (timeOrNull(stored) === null ? null : textOrNull(stored)),
   edit: (value) => number(value) || null,
   save: (time) => (time === null ? null : String(time)),
+  show: moment,
 }
-const yes: ValueType<boolean | null, boolean> = { read: (stored) => flag(stored) || null, edit: (value) => !!value, save: same }
+const yes: ValueType<boolean | null, boolean> = { ...byLast, read: (stored) => flag(stored) || null, edit: (value) => !!value, save: same }
 const status: ValueType<ProjectTaskStatus, ProjectTaskStatus> = {
+  ...byLast,
   // Other programs write an accepted task so.
   read: (stored) => (isStatus(stored) ? stored : stored === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED'),
   edit: (value) => value ?? 'NOT_STARTED',
@@ -71,14 +105,22 @@ const many = <Id extends string | number>(read: (stored: unknown) => readonly Id
   ...{ merge: () => orNone(ids), follow: () => ids },
 })
 
-const steps = rows('title', {}, true)
+const steps = rows('title', { checked: latest }, true)
 const checklist: ValueType<string | null, readonly ChecklistItem[]> = {
   read: textOrNull,
   edit: readChecklist,
   save: (items) => (items.length > 0 ? JSON.stringify(items) : null),
   merge: () => orNone(asText(steps)),
+  say: () => (value, before) => {
+    const known = new Set(readChecklist(before).map(({ title }) => title))
+    return readChecklist(value)
+      .flatMap(({ title }) => (known.has(title) ? [] : title))
+      .join('\n')
+  },
   follow: () => steps,
 }
+
+const cellsOf = (value: string): Cell[] => Object.entries(readCustomValues(value)).map(([tag, value]) => ({ tag, value }))
 
 /** The answers to the project's own fields, by the tag of their field. */
 const answers: ValueType<string | null, Readonly<Record<string, FieldValue>>> = {
@@ -95,6 +137,7 @@ const answers: ValueType<string | null, Readonly<Record<string, FieldValue>>> = 
     return JSON.stringify(entries.filter(({ value }) => value !== ''))
   },
   merge: (own) => orNone(asText(answersBy((tag) => own().find((field) => field.tag === tag)))),
+  say: (own) => (value, before) => answerWords(own() as readonly FormElement[], cellsOf(value), cellsOf(before)),
   follow: (own) =>
     members(Object.fromEntries(own.flatMap(({ tag, type }) => (tag && type === FormFieldType.PICKER_MULTI ? [[tag, ids]] : []))), answer),
 }
@@ -110,17 +153,22 @@ interface Row {
   isFromService?: true
   /** The project's option that brings it into exports, in the order of these rows. */
   option?: ProjectSpecialField
+  /** What it is called where no option names it. */
+  label?: string
 }
+
+/** What a task waits for, and how long. */
+const RELATION = 'modal.editTask.relationships.title'
 
 export const TASK_FIELDS = {
   title: { as: '_title', is: title, keepsEmpty: true },
   description: { as: '_description', is: prose },
   status: { as: '_status', is: status },
-  listId: { as: '_list_id', is: id },
+  listId: { as: '_list_id', is: lane },
   sortKey: { as: '_sort_key', is: place },
   startDate: { as: '_start_date', is: date, option: 'startDate' },
   dueDate: { as: '_due_date', is: date, option: 'dueDate' },
-  supervisionDate: { as: '_supervision_date', is: date },
+  supervisionDate: { as: '_supervision_date', is: date, label: 'modals.task.provisionDate' },
   weight: { as: '_weight', is: amount, option: 'weight' },
   budget: { as: '_budget', is: typed, option: 'budget' },
   estimatedTime: { as: '_estimated_time', is: amount, option: 'estimatedTime' },
@@ -133,11 +181,11 @@ export const TASK_FIELDS = {
   memberIds: { as: 'member_user_ids', is: many(people) },
   supervisorIds: { as: 'supervisor_ids', is: many(people) },
   isConfidential: { as: 'is_confidential', is: yes, keepsEmpty: true },
-  relatedTaskId: { as: '_related_task_id', is: id },
-  relationshipType: { as: '_relationship_type', is: choice, keepsEmpty: true },
-  timeRelationshipType: { as: '_time_relationship_type', is: choice, keepsEmpty: true },
-  timeRelationshipDuration: { as: '_time_relationship_duration', is: choice, keepsEmpty: true },
-  approximateTime: { as: '_time_relationship_estimate', is: choice, keepsEmpty: true },
+  relatedTaskId: { as: '_related_task_id', is: id, label: RELATION },
+  relationshipType: { as: '_relationship_type', is: choice, keepsEmpty: true, label: RELATION },
+  timeRelationshipType: { as: '_time_relationship_type', is: choice, keepsEmpty: true, label: RELATION },
+  timeRelationshipDuration: { as: '_time_relationship_duration', is: choice, keepsEmpty: true, label: RELATION },
+  approximateTime: { as: '_time_relationship_estimate', is: choice, keepsEmpty: true, label: RELATION },
   customFields: { as: '_custom_fields', is: answers },
 } as const satisfies Record<string, Row>
 
@@ -180,12 +228,22 @@ export const toItem = (fields: TaskFields): Record<string, unknown> =>
     }),
   )
 
-/** How changes of several people to one task are put together. */
-export const taskMerging = (own: () => OwnFields): Record<string, Field<unknown>> =>
-  Object.fromEntries(TASK_ROWS.flatMap(([, { as, is }]) => (is.merge ? [[as, is.merge(own)]] : [])))
-
-/** Whether the last change doesn't simply count. */
-export const isMerged = (name: TaskFieldName): boolean => !!(TASK_FIELDS[name] as Row).is.merge
+/** How several people change one task. */
+export function taskRules(own: () => OwnFields): ItemRules {
+  const describe = ({ is, label, option, isFromService }: Row): Description[string] => {
+    if (isFromService) return last(is.read)
+    const read = is.merge ? merged(is.read, is.merge(own)) : is.read
+    if (is.say) return said(read, is.say(own))
+    const name = label ?? (is.show && `modals.projectAdvancedOptions.${option}`)
+    return name ? called(name, read, is.show ?? null) : read
+  }
+  const task = Object.fromEntries(TASK_ROWS.map(([, row]) => [row.as, describe(row)]))
+  return {
+    fields: { ...mergingOf(task), text: latest },
+    words: wordsBy(task),
+    together: TASK_ROWS.flatMap(([, { as, label }]) => (label === RELATION ? as : [])),
+  }
+}
 
 /** The same while an editor is open. */
 export const taskFollowing = (own: OwnFields): { readonly [Name in TaskFieldName]?: Field<unknown> } =>

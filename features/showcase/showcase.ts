@@ -3,8 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { serviceNow } from '../../app/account/service-time'
 import { useConversations } from '../../app/chat/dialogs'
-import type { Data } from '../../app/features/fields'
-import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
+import { called, flag, groupItems, type Item, last, list, long, order, text, whole, wordsBy } from '../../app/features/plain-items'
 import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { setting } from '../../app/peers/group'
@@ -12,36 +11,62 @@ import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createValue, useStore } from '../../app/state'
 import { useGoUp } from '../../ui/kit/hooks/router'
-import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
+import {
+  canDeleteShowcaseRow,
+  FREE,
+  firstShowcase,
+  NO_ACTION,
+  readRoles,
+  rootOf,
+  type ShowcaseRole,
+  ShowcaseRowType,
+  splitGridType,
+} from './rules'
 
 /** The parent 0 means something here: see `FREE`. */
-const page = { parent_id: text, title: text, sort_key: long }
-const row = { showcase_id: long, type: text, grid_type: text, title: text, desc: text, is_enabled: flag, sort_key: long }
+const page = { parent_id: last(text), title: text, sort_key: order }
+const row = {
+  showcase_id: last(long),
+  type: last(text),
+  grid_type: last(text),
+  title: text,
+  desc: text,
+  is_enabled: last(flag),
+  sort_key: order,
+}
+const PRESS = 'modals.showcaseSliderItemAddOrUpdate.onClick'
 const item = {
-  row_id: long,
-  sort_key: long,
-  uid: long,
-  image_id: long,
-  access_hash: text,
+  row_id: last(long),
+  sort_key: order,
+  image_id: last(long),
+  access_hash: last(text),
+  // What a press on it does.
+  uid: called(PRESS, long, null),
   url: text,
   is_sso_enabled: flag,
   text,
   has_internal_showcase: flag,
-  media: raw,
+  media: called(
+    PRESS,
+    whole((stored) => stored),
+    null,
+  ),
   live_stream_url: text,
-  params: raw,
+  params: called(
+    PRESS,
+    whole((stored) => stored),
+    null,
+  ),
   role_ids: list(text),
   edit_role_ids: list(text),
 }
 
-const WRITTEN = ['title', 'desc', 'text', 'url', 'live_stream_url']
-/** What a person wrote in a row or in one of its items. */
-export const showcaseWords = (to: Data, from: Data): string =>
-  WRITTEN.flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : [])).join('\n')
+/** What was typed in the dialog of a row, or of one of its items. */
+export const showcaseWords = wordsBy({ title: text, desc: text, text, url: text, live_stream_url: text })
 
 export const showcaseItems = groupItems(
   { admin_showcase: page, admin_row: row, admin_row_item: item },
-  { admin_row: { words: showcaseWords }, admin_row_item: { words: showcaseWords } },
+  { admin_row_item: { together: Object.keys(NO_ACTION) } },
 )
 
 export default showcaseItems.code

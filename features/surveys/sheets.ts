@@ -1,19 +1,26 @@
-import type { AttemptAnswer } from '../../app/features/attempt'
+import type { JsGroup } from '../../api'
+import { text } from '../../api/read'
+import { type AttemptAnswer, answerWords } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts } from '../../app/features/attempts'
 import { asText, type Data, rows, settled } from '../../app/features/fields'
 import { Refusal } from '../../app/features/judge'
-import { groupItems, type Item, long, merged, number, text } from '../../app/features/plain-items'
+import { groupItems, type Item, last, long, merged, number } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { setting } from '../../app/peers/group'
 import { isRecord, readList } from '../../ui/elements/form/element'
 import { readSurvey } from './definition'
 
-const FIELDS = { start_time: long, end_time: merged(long, settled), status: number, answers: merged(text, asText(rows('q_id'))) }
+const FIELDS = {
+  start_time: last(long),
+  end_time: merged(long, settled),
+  status: last(number),
+  answers: merged(text, asText(rows('q_id'))),
+}
 
 /** What one participant has answered. */
 export type Sheet = Item<typeof FIELDS>
 
-export const sheets = groupItems({ submission: FIELDS }, { submission: { admit, words, isOnePersons: true } })
+export const sheets = groupItems({ submission: FIELDS }, { submission: { admit } })
 
 export const FINISHED = 1
 
@@ -21,14 +28,6 @@ export const FINISHED = 1
 function admit({ data }: JsonEnvelope, change: Data): Data | Refusal {
   if (Number(data.status) !== FINISHED) return change
   return 'answers' in change ? new Refusal('survey.refused') : {}
-}
-
-/** Answers that were written anew, as texts. */
-function words(to: Data, from: Data): string {
-  const [after, before] = [to, from].map(({ answers }) => readAnswers(String(answers ?? ''))) as [Answers, Answers]
-  return Object.entries(after)
-    .flatMap(([question, { text }]) => (text && text !== before[question]?.text ? text : []))
-    .join('\n\n')
 }
 
 /** An answer in the field that belongs to the question's type. */
@@ -59,8 +58,15 @@ export const RULES: AttemptRules = {
   timeUpTextId: 'survey.timeout',
 }
 
+/** What somebody has answered, each with its question. */
+function wordsIn(group: Pick<JsGroup, 'ext'>): (to: Data, from: Data) => string {
+  const given = ({ answers }: Data) => RULES.readAnswers(text(answers))
+  return (to, from) => answerWords(readSurvey(setting(group, 'meta-schema')).questions, given(to), given(from))
+}
+
 export default {
   ...sheets.code,
+  rules: (group: Pick<JsGroup, 'ext'>) => ({ submission: { ...sheets.code.rules.submission, words: wordsIn(group) } }),
   attempts: RULES,
   async process(...[database, events]: Parameters<typeof sheets.code.process>) {
     await sheets.code.process(database, events)

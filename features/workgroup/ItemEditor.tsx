@@ -7,8 +7,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { useGone } from '../../ui/elements/use-gone'
 import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { moneyWords } from '../finance/currency'
-import { work } from './items'
+import { typedWords, work } from './items'
 
 /** The item that an editor was opened for: nothing for a new one, and while the items are being read. */
 export const itemOf = <Item extends ItemBase>(items: readonly Item[] | undefined, rid: string | undefined): Item | undefined =>
@@ -44,7 +43,7 @@ export function ItemEditor({
 }) {
   const intl = useIntl()
   const isGone = Boolean(rid && items && !itemOf(items, rid))
-  useGone(isGone, { isOpen, onClose }, undefined, moneyWords)
+  useGone(isGone, { isOpen, onClose }, undefined, typedWords)
   const isMember = useGroup(peer.id)?.isMember
   if (!items || isGone) return null
   const remove = async () => {

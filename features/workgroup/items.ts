@@ -1,13 +1,22 @@
-import { groupItems, type Item, long, number, prose, text } from '../../app/features/plain-items'
-import { decimalText } from '../../app/texts'
-import { moneyRules } from '../finance/currency'
+import { called, groupItems, type Item, last, long, moment, number, prose, text, wordsBy } from '../../app/features/plain-items'
+import { durationText } from '../../app/texts'
+import { direction, money } from '../finance/currency'
 
-const task = { _title: text, _status: text, _description: prose }
-const transaction = { title: prose, amount: decimalText, type: text }
-const time_track = { start_date: long, end_date: long, miscellaneous_duration: number, description: text }
+const task = { _title: text, _status: last(text), _description: prose }
+const transaction = { title: prose, amount: money, type: direction }
+const TIMES = 'modals.workgroup.workgroupTimeTrackAddOrUpdate'
+const time_track = {
+  start_date: called(`${TIMES}.entranceTime`, long, moment),
+  end_date: called(`${TIMES}.leavingTime`, long, moment),
+  miscellaneous_duration: called(`${TIMES}.miscellaneous`, number, (minutes) => durationText(minutes * 60_000)),
+  description: text,
+}
 
 /** What the members of a workgroup put between their messages. */
-export const work = groupItems({ task, transaction, time_track }, { transaction: moneyRules })
+export const work = groupItems({ task, transaction, time_track })
+
+/** What was typed in the dialog of any of them. */
+export const typedWords = wordsBy({ ...transaction, ...task, description: text })
 
 export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>

@@ -19,8 +19,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { addEntry, canEditTransaction, changeEntry, removeEntry, useBook } from '../book'
-import { moneyWords } from '../currency'
+import { addEntry, canEditTransaction, changeEntry, entryWords, removeEntry, useBook } from '../book'
 import { entryOf, fieldsOf } from '../entry'
 import { TransactionFields } from './TransactionFields'
 
@@ -51,7 +50,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
-  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, moneyWords)
+  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, entryWords)
   if (!group || !book || isGone) return null
 
   const canEdit = group.isMember && !isGuest(group) && (!transaction || canEditTransaction(transaction, group))

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
-import { timeText } from '../../../ui/elements/form/AnswerText'
+import { timeText } from '../../../ui/elements/form/answer-words'
 import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { useKept } from '../../../ui/kit/components/fields/draft'

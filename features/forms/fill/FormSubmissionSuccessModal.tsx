@@ -1,6 +1,6 @@
 import { FormattedMessage } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
-import { beforeAnswer, type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
+import { beforeAnswer, localizeDigits } from '../../../app/texts'
+import { type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { ClockIcon, SuccessIcon } from '../../../ui/kit/icons'

@@ -26,9 +26,8 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { deleteTask } from '../deleting'
-import { taskWords } from '../items'
 import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
-import { isMerged, type TaskFieldName, taskFollowing, toItem } from '../task-fields'
+import { taskFollowing, taskRules, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, updateTask } from '../writes'
 import { areCustomFieldsValid, formOf, NO_PARENT, toTaskFields } from './form'
@@ -129,7 +128,10 @@ function TaskEditor({
   const endedBy = isGone ? 'message.deletedMeanwhile' : rights.canEdit || !group.isMember ? null : 'message.notYoursMeanwhile'
   const end = useRef((_reason: string) => {})
   end.current = (reason) => {
-    const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
+    const typed = taskRules(() => ownFields).words!(
+      toItem(toTaskFields(changes, form, ownFields)) as Data,
+      toItem(toTaskFields(seen, stored, ownFields)) as Data,
+    )
     const comment = isGone && taskId ? takeDraft({ peer, parentId: taskId }) : ''
     const words = [typed, newItem.trim(), comment].filter(Boolean).join('\n\n')
     if (words) tellRefusal({ textId: reason, words })
@@ -157,8 +159,7 @@ function TaskEditor({
     // In another list it comes last.
     const moved = changes.listId && { sortKey: String(serviceNow()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
-    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name === 'title' || isMerged(name as TaskFieldName)))
-    handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
+    handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(before, stored, ownFields)))
   }
   const canClose = () => {
     if (!rights.canEdit) return ask('modals.editProfile.discard')

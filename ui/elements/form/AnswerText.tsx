@@ -1,31 +1,19 @@
 import { useIsFetching } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { clockDigits, formatDateByLocale, localizeDigits, numberText } from '../../../app/texts'
+import { localizeDigits, numberText } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { LongList } from '../../kit/components/LongList'
 import { useUsers } from '../../kit/hooks/entities'
 import { LongText } from '../../kit/text/LongText'
+import { plainAnswer } from './answer-words'
 import { CascadeNames } from './CascadeField'
 import { DivisionNames } from './DivisionField'
-import {
-  FILE_TYPES,
-  type FormElement,
-  identifierOf,
-  NO,
-  readDay,
-  readMinutes,
-  readRids,
-  readUserIds,
-  FormFieldType as T,
-  YES,
-} from './element'
+import { FILE_TYPES, type FormElement, identifierOf, readRids, readUserIds, FormFieldType as T } from './element'
 import { FormFileContent, FormMediaGrid, type MediaItem } from './media'
 import { useMessagesByRids } from './place'
 
 const NOTHING = '-'
-
-export const timeText = (minutes: number): string => clockDigits(Math.floor(minutes / 60), minutes % 60)
 
 /** An answer as it reads in a line: in summaries, tables and lists. */
 export function AnswerText({
@@ -37,22 +25,14 @@ export function AnswerText({
   value: string
   number?: number | string | null | undefined
 }) {
-  const intl = useIntl()
   if (element.type === T.IDENTIFIER) return localizeDigits(identifierOf(element, number)) || NOTHING
   if (value === '') return NOTHING
   switch (element.type) {
-    case T.PICKER_DATE: {
-      const time = readDay(value)
-      return time === null ? NOTHING : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
-    }
-    case T.PICKER_TIME: {
-      const minutes = readMinutes(value)
-      return minutes === null ? NOTHING : timeText(minutes)
-    }
-    case T.SWITCH: {
-      const name = value === YES ? 'yes' : value === NO ? 'no' : 'notSelected'
-      return <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `form.yesNoTypes.${name}` })}</span>
-    }
+    case T.PICKER_DATE:
+    case T.PICKER_TIME:
+      return plainAnswer(element, value) || NOTHING
+    case T.SWITCH:
+      return <span className="inline-block first-letter:uppercase">{plainAnswer(element, value)}</span>
     case T.EDITTEXT_NUMBER:
       return (
         <bdi>

@@ -1,7 +1,7 @@
 import { commaText, formatDate, formatText, getLanguage } from '../../../app/texts'
 import { numberCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
-import { timeText } from './AnswerText'
+import { timeText } from './answer-words'
 import { divisionNames } from './DivisionField'
 import { type FormElement, identifierOf, NO, readDay, readMinutes, FormFieldType as T, YES } from './element'
 

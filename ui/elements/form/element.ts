@@ -287,9 +287,6 @@ export function readTime(value: unknown): number | null {
   return Number.isNaN(new Date(time).getTime()) ? null : time
 }
 
-/** A question in front of its answer, on the same line. */
-export const beforeAnswer = (title = ''): string => (/[?؟:]\s*$/.test(title) ? title : `${title}:`)
-
 /** The answer to a question for a date, as its noon here. */
 export function readDay(value: unknown): number | null {
   const time = readTime(value)

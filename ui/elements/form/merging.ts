@@ -21,10 +21,9 @@ export const answerTo = (element?: Pick<FormElement, 'type' | 'options'>): Field
     const change = lines.diff(from, to, isGuess)
     return change && { lines: change }
   },
-  apply(now, change, how) {
-    if (!isRecord(change)) return answer.apply(now, change, how)
-    if (change.lines) return lines.apply(now, change.lines as Json, how)
-    if (!change.choices) return answer.apply(now, change, how)
+  apply(now, change, how, seen) {
+    if (isRecord(change) && change.lines) return lines.apply(now, change.lines as Json, how, seen)
+    if (!isRecord(change) || !change.choices) return answer.apply(now, change, how, seen)
     const { add, remove } = change.choices as { add: string[]; remove: string[] }
     return joinChoices(ids.apply(choicesIn(now, [...(element?.options ?? []), ...add, ...remove]), { add, remove }) as string[])
   },
@@ -55,10 +54,11 @@ export function answersBy(elementOf: (tag: string) => Pick<FormElement, 'type' |
       })
       return changes.length > 0 ? Object.fromEntries(changes) : undefined
     },
-    apply(now, changes, how) {
+    apply(now, changes, how, seen) {
       const cells = byTag(now)
+      const before = seen && byTag(seen)
       for (const [tag, change] of Object.entries(changes as Data)) {
-        const cell = cellOf(tag).apply(cells.get(tag) ?? { tag }, change, how)
+        const cell = cellOf(tag).apply(cells.get(tag) ?? { tag }, change, how, before && (before.get(tag) ?? { tag }))
         if (cell.value !== undefined || cells.has(tag)) cells.set(tag, { ...cell, value: cell.value ?? '' })
       }
       return [...cells.values()]

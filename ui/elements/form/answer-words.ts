@@ -1,0 +1,68 @@
+import { answered, clockDigits, commaText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../../app/texts'
+import { personCell } from '../spreadsheet/cells'
+import {
+  type Cell,
+  FILE_TYPES,
+  type FormElement,
+  NO,
+  readDay,
+  readElements,
+  readMinutes,
+  readRows,
+  readUserIds,
+  FormFieldType as T,
+  YES,
+} from './element'
+
+export const timeText = (minutes: number): string => clockDigits(Math.floor(minutes / 60), minutes % 60)
+
+/** An answer as plain text; null for files and places, which only a picture or a list from the net can show. */
+export function plainAnswer(element: Pick<FormElement, 'type' | 'schema' | 'ext'>, value: string): string | null {
+  switch (element.type) {
+    case T.PICKER_DATE: {
+      const time = readDay(value)
+      return time === null ? '' : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
+    }
+    case T.PICKER_TIME: {
+      const minutes = readMinutes(value)
+      return minutes === null ? '' : timeText(minutes)
+    }
+    case T.SWITCH:
+      return formatText(`form.yesNoTypes.${value === YES ? 'yes' : value === NO ? 'no' : 'notSelected'}`)
+    case T.EDITTEXT_NUMBER:
+      return element.ext?.isMobileValidation ? localizeDigits(value) : numberText(value)
+    case T.USER:
+      return commaText(readUserIds(value).map(personCell))
+    case T.TABLE: {
+      const columns = new Map(readElements(element.schema).map((column) => [column.tag, column]))
+      const cell = ({ tag, value }: Cell) => plainAnswer(columns.get(tag) ?? { type: T.EDITTEXT_TEXT_SINGLELINE }, value)
+      return readRows(value)
+        .map((row) => commaText(row.map(cell)))
+        .join('\n')
+    }
+    case T.COUNTRY_DIVISION:
+    case T.CASCADE:
+    case T.LOCATION:
+      return null
+    default:
+      return FILE_TYPES.includes(element.type) ? null : value
+  }
+}
+
+/** What somebody has answered anew, each with its question. Of a longer text those lines that are new. */
+export function answerWords(elements: readonly FormElement[], to: readonly Cell[], from: readonly Cell[]): string {
+  const byTag = new Map(elements.map((element) => [element.tag, element]))
+  const before = new Map(from.map(({ tag, value }) => [tag, value]))
+  return to
+    .flatMap(({ tag, value }) => {
+      const was = before.get(tag) ?? ''
+      if (value === was) return []
+      const element = byTag.get(tag) ?? { type: T.EDITTEXT_TEXT_SINGLELINE, title: '' }
+      const known = new Set(plainAnswer(element, was)?.split('\n'))
+      const news = plainAnswer(element, value)
+        ?.split('\n')
+        .filter((line) => !known.has(line))
+      return news ? answered(element.title ?? '', news.join('\n')) : (element.title ?? [])
+    })
+    .join('\n')
+}
