@@ -16,7 +16,7 @@ export function EntryEditor<Fields extends { title: string }>({
   peer,
   rid,
   kind,
-  draft: { fields, set, changes, hasChanges },
+  draft: { fields, set, changes, seen, hasChanges },
   titleId,
   nameId,
   emptyId = 'formValidation.isRequired',
@@ -50,7 +50,7 @@ export function EntryEditor<Fields extends { title: string }>({
     if (!title) return
     // They are listed in the order in which they were made.
     if (!rid) handOver(addEntry(peer, kind, { ...fields, title, sort_key: String(serviceNow()) }).sent)
-    else handOver(hasChanges ? changeEntry(peer, kind, rid, changes) : undefined)
+    else handOver(hasChanges ? changeEntry(peer, kind, rid, changes, { seen }) : undefined)
   }
   return (
     <ModalFrame

@@ -35,7 +35,9 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
   const keep = () => {
     const fields = { title: title.trim(), isCustom: true }
     if (!fields.title) return
-    const sent = edited ? change(peer, 'position', edited.rid, fields) : add(peer, 'position', fields).sent
+    const sent = edited
+      ? change(peer, 'position', edited.rid, fields, { seen: { title: edited.title } })
+      : add(peer, 'position', fields).sent
     sent.catch((error) => {
       console.error('The role was not changed', error)
       tell('common.simpleError')

@@ -34,7 +34,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
   const isList = row.type === ShowcaseRowType.LIST
   const name = isList ? 'showcaseEditList' : 'showcaseEditRow'
   const text = (id: string) => intl.formatMessage({ id: `modals.${name}.${id}` })
-  const { fields, set, changes, hasChanges } = useDraft({ title: row.title, desc: row.desc })
+  const { fields, set, changes, seen, hasChanges } = useDraft({ title: row.title, desc: row.desc })
   const handOver = useHandingOver(onClose)
   return (
     <ModalFrame
@@ -44,7 +44,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
       width={isList ? 'sm' : 'xs'}
       fullScreenBelow={isList ? 'sm' : 'never'}
       titleFormattedMessageId={`modals.${name}.modalTitle`}
-      onSubmit={() => handOver(hasChanges ? showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes) : undefined)}
+      onSubmit={() => handOver(hasChanges ? showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes, { seen }) : undefined)}
       submitTextId="button.save"
       testId="showcase-edit-row"
     >
