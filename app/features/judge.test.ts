@@ -8,7 +8,7 @@ import { LANGUAGE_KEY, setTexts } from '../texts'
 import en from '../texts/en.json'
 import { rulesIn } from './feature'
 import type { Data } from './fields'
-import { type Edit, judge, type Refusal, type Waiting } from './judge'
+import { type Done, judge, type Refusal, type Waiting } from './judge'
 import { featureOf, groupTypes } from './registry'
 
 beforeAll(() => {
@@ -38,7 +38,7 @@ const groupOf = (type: string) =>
   }) as unknown as JsGroup
 
 /** What is left of own changes beside what stands there now, and what their author reads. */
-async function judged(type: string, dataType: string, changes: readonly Partial<Waiting>[], now: Data, own: readonly Edit[] = []) {
+async function judged(type: string, dataType: string, changes: readonly Partial<Waiting>[], now: Data, own: readonly Done[] = []) {
   const rules = rulesIn(await featureOf(type)!.code!(), groupOf(type))[dataType]!
   const refusals = new Map<string, Refusal>()
   const batch = changes.map((one, at): Waiting => ({ id: String(at), from: {}, to: {}, ...one }))
@@ -267,7 +267,7 @@ test('of a change that is lost, all that was decided comes back, with the name o
 
 describe('nobody gives way to himself', () => {
   const task = (_budget: string) => ({ _budget })
-  const laptop = [{ from: task('1'), to: task('2'), date: 1000 }]
+  const laptop = [{ step: task('2'), date: 1000 }]
 
   test('whoever changes the same again and again, while the screen still shows how it was, reads nothing', async () => {
     const changes = ['2', '3', '4'].map((budget) => ({ from: task('1'), to: task(budget) }))

@@ -73,11 +73,9 @@ export interface Waiting {
   newerThan?: number
 }
 
-/** What the same person did to an item, on whatever device. */
-export interface Edit {
-  from: Data
-  to: Data
-  /** When the service took it. */
+/** What the same person did to an item lately, on whatever device, and when the service took it. */
+export interface Done {
+  step: Data
   date: number
 }
 
@@ -101,7 +99,7 @@ export function judge(
   { fields, admit, words = writtenWords, together = [] }: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
-  { own, ...about }: Omit<Circumstances, 'knew' | 'from'> & { own?(): readonly Edit[] },
+  { own, ...about }: Omit<Circumstances, 'knew' | 'from'> & { own?(): readonly Done[] },
   refusals: Map<string, Refusal>,
 ): Data[] {
   const whole = members(fields)
@@ -129,10 +127,8 @@ export function judge(
     if (!equal(next, asked)) {
       // What he did himself since then he knows: the screen may show that late, and another device, too.
       const done = own?.().filter(({ date }) => date <= (one.newerThan ?? Number.POSITIVE_INFINITY)) ?? []
-      const known = [...done, ...batch.slice(0, at)].reduce((now, { from, to }) => {
-        const did = whole.diff(pick(from ?? {}, one.to), pick(to, one.to))
-        return did === undefined ? now : whole.apply(now, did)
-      }, seen)
+      const waiting = batch.slice(0, at).map((earlier) => changeOf(whole, earlier, {}))
+      const known = [...done.map(({ step }) => step), ...waiting].reduce<Data>((now, step) => (step ? whole.apply(now, step) : now), seen)
       next = beside(next, known)
     }
     const before = data

@@ -2,8 +2,8 @@ import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../message
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import { deedsOf, type Version } from './deeds'
-import { type Data, type Fields, members } from './fields'
-import { CHANGED, changeOf, type Edit, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
+import { type Data, type Field, type Fields, members } from './fields'
+import { CHANGED, changeOf, type Done, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
 import { isToldAgain, isWithheld, latest, VERSIONS, type VersionStore, Versions, versionsBefore } from './versions'
 
 /** A whole item that was sent to the service. Whether it arrived may be unknown. */
@@ -210,11 +210,13 @@ export class Outbox {
   }
 
   /** What this person did to an item lately, on whatever device. */
-  private ownEdits(peer: UiPeer, rid: string): Edit[] {
+  private done(whole: Field<Data>, peer: UiPeer, rid: string): Done[] {
     const versions = this.versions.of(keyOf(peer, rid))
-    return versions.flatMap(({ data, by, date }, at) =>
-      at > 0 && (by === null || by === this.world.ownId()) ? [{ from: versions[at - 1]!.data, to: data, date }] : [],
-    )
+    return versions.flatMap(({ data, by, date }, at) => {
+      const isOwn = at > 0 && (by === null || by === this.world.ownId())
+      const step = isOwn ? whole.diff(versions[at - 1]!.data, data) : undefined
+      return step === undefined ? [] : [{ step: step as Data, date }]
+    })
   }
 
   private newest = async ({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> =>
@@ -307,7 +309,8 @@ export class Outbox {
       const hasArrived = place !== undefined
       if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
       const own = rules[item.dataType] ?? {}
-      const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner, own: () => this.ownEdits(peer, rid) }, refusals)
+      const judged = (data: Data) =>
+        judge(own, batch, withData(item, data), { peer, owner, own: () => this.done(members(own.fields), peer, rid) }, refusals)
       const isRepeated = hasArrived || !!write?.isRepeated
       const steps = isRepeated ? repeat(own.fields, write!, place, judged) : judged(item.data)
       // As it will come back: dates and ids in another form would look like somebody else's change.
