@@ -103,6 +103,12 @@ function servePages(pages: string, builtFor: string, gateway: string): Promise<S
   return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)))
 }
 
+/** As on a computer that is so many times slower. */
+export async function slowDown(page: Page, times: number) {
+  const processor = await page.context().newCDPSession(page)
+  await processor.send('Emulation.setCPUThrottlingRate', { rate: times })
+}
+
 /** Iranian numbers; a page in English offers another country first. */
 export async function logIn(page: Page, phone: string, code = '12345') {
   if (await page.evaluate(() => localStorage.getItem('prefs_language') === 'en')) {

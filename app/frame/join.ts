@@ -50,7 +50,16 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
     if (title) invited = { name: title, members: count }
   }
   if (await ask('modals.confirm.joinGroup', { ...(invited && { about: invited }), answerId: 'joinNetwork' }))
-    await joinInvited(token, navigate)
+    await goOn(joinInvited(token, navigate))
+}
+
+const joining = createValue<Promise<void> | null>(null)
+/** What somebody has just agreed to join: its conversation is on its way. */
+export const JoiningStore: Store<Promise<void> | null> = joining
+
+function goOn(work: Promise<void>): Promise<void> {
+  joining.set(work)
+  return work
 }
 
 /** Groups that others have closed or deleted while they were still offered here. */
@@ -58,11 +67,13 @@ const closed = createValue<ReadonlySet<number>>(new Set())
 export const ClosedGroupsStore: Store<ReadonlySet<number>> = closed
 const CLOSED = ['GROUP_NOT_FOUND', 'NO_PERMISSION']
 
-/** Asks whether to join a group that is in sight, and opens it then. `onAgreed` hears of the answer before the service does. */
-export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void, onAgreed?: () => void): Promise<void> {
+/** Asks whether to join a group that is in sight, and opens it then. */
+export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
   if (!checkOnline()) return
-  if (!(await ask('modals.confirm.joinGroup', { about: aboutGroup(group), answerId: 'joinNetwork' }))) return
-  onAgreed?.()
+  if (await ask('modals.confirm.joinGroup', { about: aboutGroup(group), answerId: 'joinNetwork' })) await goOn(joinInSight(group, open))
+}
+
+async function joinInSight(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
   try {
     await Api.joinGroup(group.id)
   } catch (error) {

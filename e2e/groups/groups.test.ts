@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPair, type Program, startProgram } from '../program'
+import { CreateGroup, EditGroupShortName } from '../../engine/schema/groups'
+import { openPair, type Program, slowDown, startProgram } from '../program'
 
 // One makes a group and settles things in it, the other sees what comes of it on a phone.
 
@@ -31,6 +32,7 @@ test('a group is made by keyboard alone, and whoever was chosen finds it in the 
   await sara.keyboard.press('Enter')
   await sara.getByTestId('create-group-confirm-button').focus()
   program.gateway.delay = 400
+  await slowDown(sara, 8)
   await sara.keyboard.press('Enter')
   // Nobody waits for the group: what is typed meanwhile is all in its field.
   await sara.keyboard.type('hello', { delay: 60 })
@@ -38,6 +40,23 @@ test('a group is made by keyboard alone, and whoever was chosen finds it in the 
   await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('hello')
   program.gateway.delay = 0
   await row(daniel, 'باغ').waitFor()
+})
+
+test('whoever joins by a link and types on writes all of it into the group', async () => {
+  const maryam = program.gateway.account('0912 333 3333', 'Maryam')
+  const { group } = maryam.call(CreateGroup({ rid: 1n, title: 'Choir', users: [], groupType: 'GROUP' }))
+  maryam.call(EditGroupShortName({ groupPeer: maryam.group(group!.id).groupPeer, shortName: 'choir' }))
+  await sara.evaluate(() => (location.hash = '#/join/choir'))
+  const answer = sara.getByTestId('confirm-modal-confirm-button')
+  await answer.waitFor()
+  program.gateway.delay = 400
+  await answer.click()
+  await sara.keyboard.type('Hello everybody', { delay: 60 })
+  await expect.poll(() => sara.getByTestId('dialog-title').innerText()).toContain('Choir')
+  await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('Hello everybody')
+  program.gateway.delay = 0
+  await slowDown(sara, 1)
+  await row(sara, 'باغ').click()
 })
 
 test('a new administrator renames the group, and is out of it with the next press of the owner', async () => {

@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
+import { Coming } from './components/Coming'
 import { ErrorBoundary } from './components/ErrorBoundary'
 
 const AGAIN_AFTER = 1000
@@ -59,6 +60,6 @@ export function lazyUnit<Props extends object>(load: () => Promise<{ default: Co
 /** A place for such a component that stays as it is until the code is there, and when it can't be had. */
 export const LatePart = ({ children, onError }: { children: ReactNode; onError?: () => void }) => (
   <ErrorBoundary fallback={() => null} {...(onError && { onError })}>
-    <Suspense>{children}</Suspense>
+    <Suspense fallback={<Coming />}>{children}</Suspense>
   </ErrorBoundary>
 )

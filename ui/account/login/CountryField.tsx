@@ -4,7 +4,6 @@ import { tell } from '../../../app/notices'
 import { box } from '../../kit/components/fields/field'
 import { ChevronDownIcon } from '../../kit/icons'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
-import { expectDialog } from '../../kit/page/early-keys'
 import type { Country } from './countries'
 import { Flag } from './Flag'
 
@@ -39,11 +38,7 @@ export function CountryField({
         aria-label={value ? `${label}: ${value.name}` : label}
         onPointerEnter={CountryList.fetchAhead}
         onFocus={CountryList.fetchAhead}
-        onClick={() => {
-          // What is typed before the list is there belongs into its search.
-          expectDialog()
-          setOpen(true)
-        }}
+        onClick={() => setOpen(true)}
         data-testid="country-select"
         className={box(false, 'h-12 cursor-pointer gap-3 px-3 text-start text-base outline-none disabled:cursor-default')}
       >

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { Popover } from 'react-aria-components/Popover'
@@ -9,7 +9,6 @@ import { cx } from '../../kit/components/cx'
 import { POPOVER } from '../../kit/components/fields/options'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { useLayer } from '../../kit/hooks/layers'
-import { settleDialog } from '../../kit/page/early-keys'
 import { useKitTexts } from '../../kit/texts'
 import type { Country } from './countries'
 import { Flag } from './Flag'
@@ -35,7 +34,6 @@ export default function CountryList({
   const text = useKitTexts()
   const [search, setSearch] = useState('')
   // Before the search takes the keyboard, and with it what was typed until then.
-  useLayoutEffect(settleDialog, [])
   useLayer(true, { close, isPassing: true })
   const digits = latinDigits(search).replace(/\D/g, '')
   const isFound = searchFor(search)

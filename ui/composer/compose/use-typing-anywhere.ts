@@ -28,8 +28,9 @@ export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, 
       const next = peerFromPath(location.hash.slice(1))
       return !next || next.key === key || element.closest('[role=dialog]') !== null
     }
-    takers.add(isFree)
-    end.signal.addEventListener('abort', () => takers.delete(isFree))
+    const take = () => (isFree() ? field.current : null)
+    takers.add(take)
+    end.signal.addEventListener('abort', () => takers.delete(take))
 
     listen('keydown', (event) => {
       const { target, repeat } = event

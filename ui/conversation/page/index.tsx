@@ -5,6 +5,7 @@ import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ComposeSection } from '../../composer/compose/section'
+import { Coming } from '../../kit/components/Coming'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { EmptyHeader } from '../header/BackButton'
@@ -18,7 +19,13 @@ import { useConversation } from './use-conversation'
 export function DialogPage() {
   const peer = useConversation()
   const group = useGroup(peer && isGroupPeer(peer) ? peer.id : null)
-  if (!peer) return <EmptyHeader />
+  if (!peer)
+    return (
+      <>
+        <EmptyHeader />
+        <Coming />
+      </>
+    )
   return (
     <div className="flex h-full min-w-0 flex-col" data-testid="conversation">
       <ErrorBoundary>
@@ -61,7 +68,14 @@ function DeletedBody({ peer }: { peer: UiPeer }) {
 }
 
 const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
-  <Suspense fallback={<FeatureSkeleton type={group.type} />}>
+  <Suspense
+    fallback={
+      <>
+        <FeatureSkeleton type={group.type} />
+        <Coming />
+      </>
+    }
+  >
     <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
     {/* Whoever was removed still sees what is here, and learns why nothing is taken any more. A workgroup says so below its messages. */}
     {!group.isMember && group.type !== 'workgroup' && <ComposeSection target={{ peer }} />}

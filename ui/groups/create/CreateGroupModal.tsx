@@ -13,7 +13,7 @@ import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
-import { expectDialog, expectField, settleDialog } from '../../kit/page/early-keys'
+import { expectField } from '../../kit/page/early-keys'
 import { colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
 import { idOf, useSelection } from '../people-selection/selection'
@@ -65,6 +65,22 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   /** Whoever types on after the last press means the new conversation. A public name may be refused, and its field takes the keyboard. */
   const isTypedAhead = (type === 'group' || type === 'channel') && access !== 'public'
 
+  /** Makes it and opens it. */
+  const make = async (): Promise<JsPeer> => {
+    const settings = isNetwork && color ? [Api.createExtString('meta-network-color', colorToName(color)!)] : []
+    const chosen = members.chosen.map(idOf).reverse()
+    const what = JSON.stringify([title.trim(), chosen, parentId, color])
+    const rid = asked?.what === what ? asked.rid : Api.createRandomId()
+    setAsked({ rid, what })
+    const peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])], rid)
+    if (isWaiting.current) {
+      closeModal('selectGroupType')
+      closeModal('dialogInfo')
+      void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
+    }
+    return peer
+  }
+
   const create = async () => {
     if (access === 'public' && !shortName) {
       setStep(accessStep)
@@ -75,28 +91,17 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
     if (!checkOnline()) return
     setBusy(true)
     setError(null)
-    if (isTypedAhead) expectDialog()
     let peer = made
     try {
       if (!peer) {
-        const settings = isNetwork && color ? [Api.createExtString('meta-network-color', colorToName(color)!)] : []
-        const chosen = members.chosen.map(idOf).reverse()
-        const what = JSON.stringify([title.trim(), chosen, parentId, color])
-        const rid = asked?.what === what ? asked.rid : Api.createRandomId()
-        setAsked({ rid, what })
-        peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])], rid)
-        if (isWaiting.current) {
-          closeModal('selectGroupType')
-          closeModal('dialogInfo')
-          void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
-          if (isTypedAhead) expectField()
-        }
+        const making = make()
+        if (isTypedAhead) expectField(making)
+        peer = await making
       }
       await changeAccess(peer.id, { shortName: null, accessInParent: false }, access, shortName)
       if (isWaiting.current) onClose()
     } catch (failure) {
       console.error('The group was not created as wanted', failure)
-      settleDialog()
       if (!isWaiting.current) return tell('common.simpleError')
       setMade(peer)
       setError(peer ? 'name' : 'group')

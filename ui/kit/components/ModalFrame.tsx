@@ -18,7 +18,7 @@ import { ask } from '../../../app/modals'
 import { useKeyboardReturn } from '../hooks/keyboard'
 import { LayerAround, useLayer } from '../hooks/layers'
 import { matchesMedia } from '../hooks/layout'
-import { expectDialog, settleDialog } from '../page/early-keys'
+import { expectDialog } from '../page/early-keys'
 import { firstField } from '../page/keyboard'
 import { Button } from './Button'
 import { cx } from './cx'
@@ -147,19 +147,12 @@ export function ModalFrame({
     // What is still wrong may lie out of sight.
     setTimeout(() => dialog.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
   }
-  const wasInFront = useRef(false)
-  useLayoutEffect(() => {
-    if (isOpen) expectDialog()
-    // What is expected now is another one, which this one has opened.
-    else if (!wasInFront.current) settleDialog()
-    wasInFront.current = false
-  }, [isOpen])
   const Body = onSubmit ? 'form' : 'div'
   const content = (
     <>
       {!noHeader && <ModalHeader {...header} backHandler={backHandler && (() => void goBack())} closeHandler={() => void close()} />}
       <ErrorBoundary>
-        <OnceInFront dialog={dialog} wasInFront={wasInFront}>
+        <OnceInFront dialog={dialog}>
           <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
             {/* On a low window the content scrolls; what cuts off its own would otherwise be pressed flat first. */}
             <div
@@ -230,21 +223,17 @@ const ContentContext = createContext<ReactNode>(null)
 const Content = () => useContext(ContentContext)
 
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
-function OnceInFront({
-  dialog,
-  wasInFront,
-  children,
-}: {
-  dialog: RefObject<HTMLElement | null>
-  wasInFront: RefObject<boolean>
-  children: ReactNode
-}) {
+function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | null>; children: ReactNode }) {
   const [isInFront, setInFront] = useState(false)
+  const settle = useRef(() => {})
+  useLayoutEffect(() => {
+    settle.current = expectDialog()
+    return settle.current
+  }, [])
   useEffect(() => {
-    if (!isInFront) return setInFront(true)
-    settleDialog()
-    wasInFront.current = true
-  }, [isInFront, wasInFront])
+    if (isInFront) settle.current()
+    else setInFront(true)
+  }, [isInFront])
   useKeyboard(dialog)
   useKeyboardReturn()
   return isInFront && children

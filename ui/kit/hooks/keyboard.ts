@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { forgetEarlyKeys, isDialogExpected } from '../page/early-keys'
-import { giveBack, SETTLED } from '../page/keyboard'
+import { giveBack, SETTLED, whenSeen } from '../page/keyboard'
 
 /**
  * Once the caller is gone, the keyboard goes back to where it was, also when the button that opened it has vanished. At once, for
@@ -11,7 +11,7 @@ export function useKeyboardReturn(): void {
     () => () => {
       const end = () => isDialogExpected() || giveBack()
       queueMicrotask(end)
-      setTimeout(() => {
+      whenSeen(() => {
         end()
         forgetEarlyKeys()
       }, SETTLED)

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test } from 'vitest'
-import { expectDialog, followEarlyKeys, settleDialog } from './early-keys'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { expectDialog, followEarlyKeys, takers } from './early-keys'
 
 followEarlyKeys(new AbortController().signal)
 
@@ -26,9 +26,10 @@ beforeEach(() => {
 
 test('what is typed while a dialog is on its way stands behind the text of its first field', async () => {
   part('opener').focus()
-  expectDialog()
+  const settle = expectDialog()
   expect(type('ل', 'x', 'Backspace', 'لا', ' ', 'b')).toEqual(Array(6).fill(false))
   part('field').focus()
+  settle()
   await null
   expect(part<HTMLTextAreaElement>('field').value).toBe('Old للا b')
   expect(type('c')).toEqual([true])
@@ -38,12 +39,24 @@ test('letters answer no question that came over a field, but go back to it; who 
   const below = part<HTMLInputElement>('below')
   below.focus()
   below.setSelectionRange(4, 4)
-  expectDialog()
+  const settle = expectDialog()
   part('yes').focus()
-  settleDialog()
+  settle()
   expect(type(' ', 'a', 'Enter')).toEqual([false, false, false])
   expect(type('Tab', 'Enter')).toEqual([true, true])
   below.focus()
   await null
   expect(below.value).toBe('half a')
+})
+
+test('letters that nothing comes for go where typing goes otherwise', async () => {
+  const below = part<HTMLInputElement>('below')
+  const take = () => below
+  part('opener').focus()
+  const giveUp = expectDialog()
+  type('a', 'b')
+  takers.add(take)
+  giveUp()
+  await vi.waitFor(() => expect(below.value).toBe('halfab'))
+  takers.delete(take)
 })

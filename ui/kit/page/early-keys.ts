@@ -1,101 +1,176 @@
-import { isWrittenIn } from './keyboard'
-import { isCommand, isText } from './keys'
+import { topLayer } from '../hooks/layers'
+import { isWrittenIn, whenSeen } from './keyboard'
+import { isCommand, isText, isWriting } from './keys'
 import { hasJustPressed, isTyping } from './presses'
 
-// Hands are quicker than a dialog. What is typed while it is on its way belongs into its first field. And when one without a field
-// comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
+// Hands are quicker than a screen. What is typed while a dialog or a conversation is on its way belongs into its first field. And when a
+// dialog without a field comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
+// Letters wait as long as it takes, on a slow computer too. They are let go by what somebody does, never because time has passed; those
+// that nothing comes for go where typing goes otherwise.
 
-/** So long a dialog without a field takes no letters, and on as long as somebody types. */
+/** So long a dialog without a field takes no letters once it can be seen, and on as long as somebody types. */
 const REST = 1000
-/** So long nobody has seen what opened, not even who expected it. */
+/** The same for whoever has called for it. */
 const UNSEEN = 250
-/** A dialog that isn't there by then has failed. */
-const PATIENCE = 3000
 
 interface Early {
   text: string
   /** Where the letters belong, if that is known. */
   field: Element | null
+  /** Without end while something is on its way, 0 once somebody has done something else. */
   until: number
-  /** Somebody has pressed a button for the dialog, and may go on with the keyboard at once. */
+  /** Somebody has pressed a button for what comes, and may go on with the keyboard at once. */
   isMeant: boolean
-  isSettled?: boolean
 }
 let early: Early | null = null
 
-/** To be called when a dialog begins to open: it is being fetched, or drawn. */
-export function expectDialog(): void {
+/** What is on its way. */
+const coming = new Set<object>()
+/** The address whose page is drawn. */
+let shown: string | null = null
+const pathHere = () => location.hash.split('?')[0]!
+const isPageComing = () => shown !== null && shown !== pathHere()
+const isComing = () => coming.size > 0 || isPageComing()
+
+function wait(): () => void {
+  const what = {}
+  coming.add(what)
+  early!.until = Number.POSITIVE_INFINITY
+  return () => {
+    coming.delete(what)
+    settle()
+  }
+}
+
+/** To be called when a dialog begins to open: it is being fetched, or drawn. Returns what to call when it is in front, or doesn't come. */
+export function expectDialog(): () => void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
-  if (!early || early.until < performance.now()) early = { text: '', field, until: 0, isMeant: hasJustPressed() && !isTyping() }
-  early.until = performance.now() + PATIENCE
-  early.isSettled = false
+  // Letters may wait already, for what has opened this one.
+  const isWaiting = early && early.until > (early.text ? 0 : performance.now())
+  if (!isWaiting) early = { text: '', field, until: 0, isMeant: hasJustPressed() && !isTyping() }
+  return wait()
 }
 
-/** The dialog is in front, or on its way out. */
-export function settleDialog(): void {
-  if (!early) return
-  early.until = performance.now() + (early.isMeant ? UNSEEN : REST)
-  early.isSettled = true
+/** The same for the field of a conversation that the address names, now or once the given answer has come. */
+export function expectField(answer?: Promise<unknown>): void {
+  if (!answer && !isPageComing()) return
+  early = { text: '', field: null, until: 0, isMeant: true }
+  const end = wait()
+  if (answer) answer.then(end, end)
+  else end()
 }
 
-/** The same for a field of the page, such as that of a conversation which is only just opening. */
-export function expectField(): void {
-  expectDialog()
-  early!.field = null
-  settleDialog()
+/** To be called when the page of another address is drawn, and before it can take the keyboard. Returns what ends that. */
+export function showPage(): () => void {
+  shown = pathHere()
+  settle()
+  return () => {
+    shown = null
+  }
+}
+
+/** Whatever was on its way is there, or won't come. */
+function settle(): void {
+  const settled = early
+  whenSeen(() => {
+    if (!early || early !== settled || early.until !== Number.POSITIVE_INFINITY || isComing()) return
+    early.until = performance.now() + (early.isMeant ? UNSEEN : REST)
+    findField()
+  })
 }
 
 /** For words that were typed for it before it was expected. */
 export function typeAhead(text: string): void {
-  if (early) early.text += text
+  if (!text) return
+  early ??= { text: '', field: null, until: 0, isMeant: true }
+  early.text += text
+  if (!isComing()) findField()
 }
 
-/** Whether one is on its way, and will have the keyboard. */
-export const isDialogExpected = (): boolean => early?.isSettled === false && early.until > performance.now()
+/** Whether something is on its way, and will have the keyboard. */
+export const isDialogExpected = (): boolean => early?.until === Number.POSITIVE_INFINITY && isComing()
 
-/** It is gone, and the keyboard is back where it was. Another one, or a field that letters wait for, may be on its way already. */
+/** A dialog is gone, and the keyboard is back where it was. Another one may be on its way already. */
 export function forgetEarlyKeys(): void {
-  if (early?.isSettled && !early.text) early = null
+  if (!early || isDialogExpected()) return
+  if (early.text) findField()
+  else early = null
 }
 
-/** Fields that take what is typed beside them. Each tells whether it can now. */
-export const takers = new Set<() => boolean>()
+/** Those who take what is typed beside their field. Each gives it when it can now. */
+export const takers = new Set<() => HTMLElement | null>()
+
+function taker(): HTMLElement | null {
+  for (const take of takers) {
+    const field = take()
+    if (field) return field
+  }
+  return null
+}
+
+/** Letters that wait for no other field go where typing goes otherwise. */
+function findField(): void {
+  if (!early?.text || early.field?.isConnected) return
+  const field = taker()
+  if (field && field === document.activeElement) give(field)
+  else field?.focus({ preventScroll: true })
+}
 
 /** A menu that closes gives the keyboard back to the page, though what was chosen there opens a dialog with a field of its own. */
 const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== early!.field && !field?.closest('[role=dialog]')
 
-const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock']
+const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock', 'Control', 'Alt', 'Meta']
 
 function onKey(event: KeyboardEvent): void {
+  const { activeElement } = document
+  // Several of these together choose another language.
+  if (!early || MODIFIERS.includes(event.key)) return
+  if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) return
+  if (keep(event, early)) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  } else if (!isWriting(event)) letGo()
+}
+
+/** Tells whether the key is for what comes. */
+function keep(event: KeyboardEvent, early: Early): boolean {
   // When it was pressed: a busy page hears of it later.
   const { key, timeStamp } = event
-  const { activeElement } = document
-  if (!early || early.until < timeStamp || isCommand(event)) return
-  if (isWrittenIn(activeElement) && !isPassing(activeElement)) return
-  if ([...takers].some((canTake) => canTake())) return
+  if (early.until < timeStamp || isCommand(event)) return false
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
-  // Whoever goes through the dialog's buttons, or has called for it, has seen it.
-  else if (key !== 'Enter' || (early.isMeant && early.isSettled)) return void (MODIFIERS.includes(key) || (early.until = 0))
+  // Whoever goes through a dialog's buttons has seen it. So has whoever answers what he has called for, unless he was writing.
+  else if (key !== 'Enter' || (early.isMeant && !early.text && !isDialogExpected())) return false
   early.until = Math.max(early.until, timeStamp + REST)
-  event.preventDefault()
-  event.stopImmediatePropagation()
+  return true
+}
+
+/** Somebody does something else. What was typed for a thing that isn't there yet goes with it. */
+function letGo(): void {
+  if (!early) return
+  if (!early.field && (isDialogExpected() || !topLayer())) early.text = ''
+  early.until = 0
 }
 
 function onFocus({ target }: FocusEvent): void {
   if (!early) return
   if (!isWrittenIn(target as Element)) {
     // Unless letters wait for a field: a button gets the keyboard back for a moment before that has it.
-    if (early.isSettled && !early.text && !(target as Element).matches('[role=dialog]')) early.until = 0
-    return
-  }
-  if (isPassing(target as Element)) return
-  const { text, field, until } = early
-  early = null
+    if (!isDialogExpected() && !early.text && !(target as Element).matches('[role=dialog]')) early.until = 0
+  } else if (!isPassing(target as Element)) give(target as Element)
+}
+
+function give(target: Element): void {
+  const { field, until } = early!
   const isNew = field !== target
-  if (isNew && (field || until < performance.now())) return
+  // Once somebody has done something else, the next field isn't the one that they were typed for.
+  if (isNew && until === 0 && taker() !== target) return void (early = null)
   queueMicrotask(() => {
-    if (isNew) toEnd(target as Element)
+    // What lies over it may have taken the keyboard back.
+    if (!early || document.activeElement !== target) return
+    const { text } = early
+    early = null
+    if (isNew) toEnd(target)
     if (text) document.execCommand('insertText', false, text)
   })
 }
@@ -112,6 +187,5 @@ export function followEarlyKeys(signal: AbortSignal): void {
   const options = { capture: true, signal }
   window.addEventListener('keydown', onKey, options)
   window.addEventListener('focusin', onFocus, options)
-  // A press is an answer.
-  window.addEventListener('pointerdown', () => early && (early.until = 0), options)
+  window.addEventListener('pointerdown', letGo, options)
 }

@@ -3,7 +3,12 @@ import { heightAboveKeyboard, matchesMedia } from '../hooks/layout'
 import { isPressed } from './keys'
 
 const KEPT = 100
+/** Menus and dialogs that close need it to move the keyboard. */
 export const SETTLED = 60
+
+/** Runs once what is drawn now can be seen, or so long after that: a slow computer takes its time. */
+export const whenSeen = (run: () => void, delay = 0): void => void requestAnimationFrame(() => setTimeout(run, delay))
+
 const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
 
 export const isWrittenIn = (element: Element | null): boolean => element?.matches(WRITTEN_IN) ?? false
@@ -29,7 +34,7 @@ function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
     last = heightAboveKeyboard()
     if (!isLower) return
     // Dialogs take their new height a little later.
-    setTimeout(() => {
+    whenSeen(() => {
       const field = document.activeElement
       if (isWrittenIn(field)) field!.scrollIntoView({ block: 'nearest' })
     }, SETTLED)

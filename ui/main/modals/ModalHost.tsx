@@ -1,15 +1,17 @@
 import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
+import { JoiningStore } from '../../../app/frame/join'
 import { closeModal, type ModalKey, ModalStore, type Opening, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { PeerTitle } from '../../elements/PeerTitle'
+import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
-import { expectDialog } from '../../kit/page/early-keys'
+import { expectField, showPage } from '../../kit/page/early-keys'
 import { forgetDialog, keepDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
@@ -22,7 +24,6 @@ type Opened = Partial<Record<ModalKey, Opening>>
 export function ModalHost() {
   useConversationEnd()
   useKeptDialogs()
-  useEffect(expectDialogs, [])
   const modals = useStore(ModalStore) as Opened
   // A dialog that is opened again begins anew, also while the last one still fades out.
   return Object.entries(modals).map(([name, entry]) => <HostedDialog key={entry.opening} name={name as ModalKey} entry={entry} />)
@@ -30,7 +31,12 @@ export function ModalHost() {
 
 /** Another conversation closes what was opened over the last one, but for half-written forms: they know where they belong. */
 function useConversationEnd() {
-  const key = peerFromPath(useLocation().pathname)?.key
+  const { pathname } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after every change of the address
+  useLayoutEffect(showPage, [pathname])
+  // Whoever types on after agreeing means the conversation, not what the question was asked from.
+  useEffect(() => JoiningStore.subscribe(() => expectField(JoiningStore.getState()!)), [])
+  const key = peerFromPath(pathname)?.key
   const last = useRef(key)
   useEffect(() => {
     // The address changes before the page does: what was opened since then is about the new conversation.
@@ -59,16 +65,6 @@ function openAgain(name: ModalKey, fields: object, written: Written): void {
     if (!isFree()) return
     end()
     setTimeout(openAgain, FADE + 100, name, fields, written)
-  })
-}
-
-/** What is typed from now on is for the dialog that opens, before anything of it is drawn. */
-function expectDialogs() {
-  let last = 0
-  return ModalStore.subscribe(() => {
-    const newest = Math.max(0, ...Object.values(ModalStore.getState() as Opened).map(({ opening }) => opening))
-    if (newest > last) expectDialog()
-    last = Math.max(last, newest)
   })
 }
 
@@ -152,7 +148,8 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
   }, [isOpen, name, opening])
 
   const Unit = isOpen || isShown ? dialogUnit(name) : null
-  if (!Unit || !isFetched) return null
+  if (!Unit) return null
+  if (!isFetched) return isOpen && <Coming />
   const home = homeOf(entry as Parameters<typeof homeOf>[0])
   const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== from
   return (
@@ -164,7 +161,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
     >
       <DialogContext value={dialog}>
         <ElsewhereContext value={isElsewhere && <PeerTitle peerKey={home} />}>
-          <Suspense>
+          <Suspense fallback={<Coming />}>
             <Unit {...entry} onClose={() => closeModal(name)} />
           </Suspense>
         </ElsewhereContext>

@@ -2,6 +2,7 @@ import { type ComponentType, type ReactNode, Suspense, useEffect } from 'react'
 import { Route, Routes, useLocation } from 'react-router'
 import { isNetworkRoute, isOrganRoute, peerFromPath } from '../../../app/peers/routes'
 import { BackButton } from '../../conversation/header/BackButton'
+import { Coming } from '../../kit/components/Coming'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { lazyUnit } from '../../kit/lazy-unit'
@@ -81,6 +82,7 @@ function Guarded({ children }: { children: ReactNode }) {
 /** The header of a conversation that is on its way. */
 const RouteSkeleton = () => (
   <div className="flex h-16 items-center gap-3 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+    <Coming />
     {peerFromPath(useLocation().pathname) && <BackButton />}
     <Skeleton className="size-10 rounded-full" />
     <div className="flex flex-1 flex-col gap-2">

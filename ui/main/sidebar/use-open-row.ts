@@ -8,7 +8,7 @@ import { askToJoin } from '../../../app/frame/join'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
-import { expectDialog, expectField } from '../../kit/page/early-keys'
+import { expectField } from '../../kit/page/early-keys'
 import type { Row } from './rows'
 
 export type OpenRow = (row: Row) => void
@@ -23,7 +23,6 @@ export function useOpenRow(): OpenRow {
   const navigate = useNavigate()
   return useCallback(
     (row) => {
-      const { hash } = location
       // Inside a network its groups open beside the network's own list.
       const place = isNetworkRoute(pathname) || isOrganRoute(pathname) ? parentPath(pathname) : '/im'
       const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
@@ -31,14 +30,7 @@ export function useOpenRow(): OpenRow {
         if (group.type === 'network' || group.type === 'organ') void navigate(groupPath(group))
         else go(UNSUPPORTED.includes(group.type) ? `${place}/unsupported/${key}` : `${place}/${key}`)
       }
-      // Whoever types on after the answer means the conversation, not the search that the question was asked from.
-      const joinFirst = (group: JsGroup) => {
-        const openJoined = (joined: JsGroup) => {
-          openGroup(joined)
-          expectField()
-        }
-        return askToJoin(group, openJoined, expectDialog)
-      }
+      const joinFirst = (group: JsGroup) => askToJoin(group, openGroup)
       const openPeer = (peer: UiPeer) => {
         if (peer.type === 'user') return go(`/im/${peer.key}`)
         const group = Api.getGroup(peer.id)
@@ -70,7 +62,7 @@ export function useOpenRow(): OpenRow {
       }
       peerSearch.clear()
       // The conversation has its field in a moment.
-      if (location.hash !== hash) expectField()
+      expectField()
     },
     [pathname, go, navigate],
   )
