@@ -90,3 +90,26 @@ test('a new administrator renames the group, and is out of it with the next pres
   await row(daniel, 'Garden').waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })
+
+test('a public name that is taken keeps its dialog open until another one is found', async () => {
+  await sara.goto(`${program.url}#/im`)
+  const link = sara.getByTestId('dialogManagement-publicLink')
+  const create = sara.getByTestId('create-group-confirm-button')
+  for (const name of ['اول', 'دوم']) {
+    await sara.getByTestId('create-group-button').click()
+    await sara.getByTestId('group-type-channel').click()
+    await sara.getByTestId('createGroup-groupName').fill(name)
+    await sara.getByTestId('create-group-next-button').click()
+    await sara.getByTestId('create-group-next-button').click()
+    await sara.getByText('عمومی', { exact: true }).click()
+    await link.fill('taken')
+    await create.click()
+    if (name === 'اول') await create.waitFor({ state: 'detached' })
+  }
+  // The new channel is there behind it.
+  await row(sara, 'دوم').waitFor()
+  await sara.getByText('شناسه درست نیست یا قبلاً گرفته شده است').waitFor()
+  await link.fill('free')
+  await create.click()
+  await create.waitFor({ state: 'detached' })
+})

@@ -181,7 +181,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       onClose={close}
       // Closing asks first once something was typed or chosen.
       isBusy={isBusy}
-      hasChanges={made === null && (title.trim() !== '' || members.chosen.length > 0)}
+      hasChanges={title.trim() !== '' || members.chosen.length > 0}
       width="xs"
       fullScreenBelow="sm"
       title={made ? title.trim() : text(`modals.createGroup.title.${type}`)}
