@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useParams } from 'react-router'
 import { selectDialogPeer } from '../../../app/chat/conversation'
@@ -19,8 +19,9 @@ export function UnsupportedDialog() {
   const { pathname } = useLocation()
   const go = useNavigateKeepSearch()
   const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
+  // Before the next page chooses its own conversation, or this would let go of that.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another conversation is opened anew
-  useEffect(() => {
+  useLayoutEffect(() => {
     const peer = peerFromKey(id)
     if (!peer || !getConversation(peer.key)) return go('/im', { replace: true })
     selectDialogPeer(peer)
