@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
+import { openModal } from '../../../app/modals'
 import { latinDigits } from '../../../app/texts'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { usePay } from '../payments'
@@ -25,14 +26,18 @@ export function TransferByCode({
   const pay = usePay({ isAsked: true })
   const [typed, setTyped] = useState('')
   const code = latinDigits(typed.trim())
-  const recipient = useQuery({
-    queryKey: ['getUserInfoByQRCode', code],
-    queryFn: () => Api.getUserInfoByQRCode(code),
-    enabled: code.length >= 6,
-    retry: false,
-  })
+  const options = { enabled: code.length >= 6, retry: false }
+  const recipient = useQuery({ queryKey: ['getUserInfoByQRCode', code], queryFn: () => Api.getUserInfoByQRCode(code), ...options })
+  const voucher = useQuery({ queryKey: ['getVoucher', code], queryFn: () => Api.getVoucher(code), ...options })
+  const isVoucher = voucher.isSuccess
+  // It says itself what is to be paid, and until when.
+  useEffect(() => {
+    if (!isVoucher) return
+    openModal('voucherPayment', { reference: code })
+    setTyped('')
+  }, [isVoucher, code])
   const { tenantCode, username, currencyCode } = account
-  const name = recipient.data
+  const name = voucher.isFetched ? recipient.data : undefined
   return (
     <MoneyForm
       account={account}
