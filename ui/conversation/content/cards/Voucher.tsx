@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
-import { formatDateByLocale, localizeDigits } from '../../../../app/texts'
+import { formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
 import { Button } from '../../../kit/components/Button'
 import { lazyUnit } from '../../../kit/lazy-unit'
 import { EmojiText } from '../../../kit/text/EmojiText'
@@ -20,7 +20,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
     return time ? localizeDigits(formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')) : null
   }
   const currency = intl.formatMessage({ id: `modals.currencySelect.currencies.${lineOf(data.currency)}`, defaultMessage: ' ' })
-  const money = (value: number | null) => (value === null ? null : `${localizeDigits(value.toLocaleString('en'))} ${currency}`.trim())
+  const money = (value: number | null) => (value === null ? null : `${numberText(value)} ${currency}`.trim())
   const range = (from: string | null, until: string | null) =>
     [from && `${text('moment.from')} ${from}`, until && `${text('moment.until')} ${until}`].filter(Boolean).join(' ')
 

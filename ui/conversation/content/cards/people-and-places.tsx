@@ -19,11 +19,14 @@ const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${b
 /** Nobody has more numbers than this, but a card may name any number of them. */
 const MOST_LINKS = 50
 
+/** Accounts keep their numbers without the sign that tells a phone of the country in them. */
+const callable = (phone: string): string => (/^[1-9]\d{10,}$/.test(phone) ? `+${phone}` : phone)
+
 export function ContactMessageView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const links = [
-    ...phones.map((phone) => ({ href: `tel:${phone}`, text: phone, Icon: icons.PhoneIcon })),
+    ...phones.map(callable).map((phone) => ({ href: `tel:${phone}`, text: phone, Icon: icons.PhoneIcon })),
     ...emails.map((email) => ({ href: `mailto:${email}`, text: email, Icon: icons.MailIcon })),
   ].slice(0, MOST_LINKS)
   return (
