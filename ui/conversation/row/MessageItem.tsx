@@ -288,7 +288,7 @@ function coloured(color: string): CSSProperties {
 }
 
 const EmojiTextLarge = ({ text }: { text: string }) => (
-  <div className="px-1 pb-1 text-5xl leading-none [--emoji-height:3rem] [--emoji-width:3rem]">
+  <div dir="ltr" className="px-1 pb-1 text-5xl leading-none [--emoji-height:3rem] [--emoji-width:3rem]">
     <EmojiText text={text} />
   </div>
 )
