@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import { openLink } from '../../../app/host'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -7,6 +7,7 @@ import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
+import { lazyUnit } from '../../../ui/kit/lazy-unit'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { tagsOf } from '../card/MeetingLabels'
 import { MeetingStatusChip } from '../card/MeetingStatusChip'
@@ -14,6 +15,8 @@ import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
 import { dayText, spanText } from '../texts'
+
+const MapView = lazyUnit(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 
 /** What one wants to know of a meeting at a glance. */
 export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {
@@ -57,14 +60,9 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
           <Fact icon="LocationPin">
             <bdi>{location || capital(text('modals.meeting.meetingTypes.0'))}</bdi>
             {place && (
-              <a
-                href={`https://www.openstreetmap.org/?mlat=${place.latitude}&mlon=${place.longitude}#map=16/${place.latitude}/${place.longitude}`}
-                target="_blank"
-                rel="noopener noreferrer"
-                className="block w-fit text-info text-xs hover:underline"
-              >
-                {text('modals.meeting.map')}
-              </a>
+              <Suspense fallback={<div className="h-48" />}>
+                <MapView place={[Number(place.latitude), Number(place.longitude)]} className="mt-1 h-48 w-full rounded-xl" />
+              </Suspense>
             )}
           </Fact>
         )
