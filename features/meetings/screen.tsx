@@ -83,18 +83,12 @@ const Loading = ({ progress }: { progress: number }) => (
 )
 
 /** What all meetings of the group share. */
-const useInfoCommands: FeatureScreen['useInfoCommands'] = ({ group, isAdmin, isGuest }) => [
+const useInfoCommands: FeatureScreen['useInfoCommands'] = ({ group, isGuest }) => [
   !isGuest && {
     textId: 'modals.meeting.tags',
     icon: 'Tag',
     testId: 'meeting-tags',
     run: () => openModal('meetingTags', { gid: group.id }),
-  },
-  isAdmin && {
-    textId: 'modals.meetingRoles.modalTitle',
-    icon: 'Admin',
-    testId: 'meeting-roles',
-    run: () => openModal('meetingRoles', { gid: group.id }),
   },
 ]
 
