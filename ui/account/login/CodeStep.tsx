@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useNow } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CodeField } from '../../kit/components/fields/CodeField'
@@ -9,18 +8,15 @@ import { useLayer } from '../../kit/hooks/layers'
 import { StepHeader } from './StepHeader'
 import { useFocusWhen } from './use-focus-when'
 
-const AGAIN_AFTER = 30_000
-
-/** Seconds until the code may be sent once more; null where it wasn't sent again yet. */
-function useResent(isResending: boolean, hasFailed: boolean): number | null {
-  const [at, setAt] = useState<number | null>(null)
+/** Whether the code has been sent once more. */
+function useResent(isResending: boolean, hasFailed: boolean): boolean {
+  const [wasResent, setResent] = useState(false)
   const wasResending = useRef(isResending)
   useEffect(() => {
-    if (wasResending.current && !isResending) setAt(hasFailed ? null : Date.now())
+    if (wasResending.current && !isResending) setResent(!hasFailed)
     wasResending.current = isResending
   }, [isResending, hasFailed])
-  const now = useNow(1000)
-  return at === null ? null : Math.max(0, Math.ceil((at + AGAIN_AFTER - now) / 1000))
+  return wasResent
 }
 
 export function CodeStep({
@@ -50,8 +46,7 @@ export function CodeStep({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const field = useFocusWhen(!isBusy)
-  const left = useResent(isResending, Boolean(error))
-  const wasResent = left !== null
+  const wasResent = useResent(isResending, Boolean(error))
   // Whoever goes back on a phone wants to mend the number.
   useLayer(true, { close: back })
   // The next code takes the place of a wrong or old one.
@@ -112,9 +107,8 @@ export function CodeStep({
         <Button onPress={back} data-testid="login-back">
           {text('button.back')}
         </Button>
-        <Button onPress={resend} isBusy={isResending} disabled={Boolean(left)} data-testid="resend-code">
+        <Button onPress={resend} isBusy={isResending} data-testid="resend-code">
           {text('button.resend')}
-          {left ? ` (${localizeDigits(left)})` : ''}
         </Button>
       </div>
       <p role="status" className="min-h-6 pt-2 text-center text-sm text-typo-secondary">
