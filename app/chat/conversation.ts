@@ -17,8 +17,8 @@ const groupOf = (peer: UiPeer) => (isGroupPeer(peer) ? Api.getGroup(peer.id) : n
 /** Chats load their history as it is scrolled to; groups that carry work need all of it at once. */
 export const isDialogLazyLoad = (peer: UiPeer): boolean => isChatType(groupOf(peer)?.type)
 
-/** Where no message list is shown, having the conversation open is all the reading there is. */
-const isReadByOpening = (peer: UiPeer): boolean => !isDialogLazyLoad(peer) && groupOf(peer)?.type !== 'workgroup'
+/** Whether its page is a list of messages. Elsewhere, having it open is all the reading there is. */
+export const showsMessages = (peer: UiPeer): boolean => isDialogLazyLoad(peer) || groupOf(peer)?.type === 'workgroup'
 
 const READ_EVERY = 1000
 
@@ -86,7 +86,7 @@ export function selectDialogPeer(peer: UiPeer | null): void {
   void whenReady(() => isOpen).then((isReady) => {
     if (!isReady) return
     Api.onConversationOpen(peer)
-    if (isReadByOpening(peer)) following.push(readWhileOpen(peer))
+    if (!showsMessages(peer)) following.push(readWhileOpen(peer))
     if (!isLazy) fullLoadDialog(peer)
   })
 }

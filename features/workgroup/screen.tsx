@@ -1,6 +1,7 @@
 import { openModal } from '../../app/modals'
 import { ConversationBody } from '../../ui/conversation/page'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
+import { searchCommand } from '../../ui/conversation/search/search'
 
 /** People talk here as in any group; what they have to do and have paid is a press away. */
 export default {
@@ -11,8 +12,9 @@ export default {
   ),
   useCommands: ({ peer, isGuest }) =>
     isGuest
-      ? []
+      ? [searchCommand]
       : [
+          searchCommand,
           { textId: 'tooltip.toolbar.tasks', icon: 'List', testId: 'workgroup-tasks', run: () => openModal('workgroupTasks', { peer }) },
           {
             textId: 'tooltip.toolbar.transactions',

@@ -24,7 +24,7 @@ import { openMenu } from '../../main/menus/menu'
 import { dialogCommands } from '../../main/sidebar/dialog-commands'
 import { useChat } from '../chat-context'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
-import { openMessageSearch } from '../search/search'
+import { searchCommand } from '../search/search'
 import { BackButton, EmptyHeader, HEADER, useIsNarrow } from './BackButton'
 import { SelectionFace } from './SelectionFace'
 
@@ -65,7 +65,7 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
           </Suspense>
         </ErrorBoundary>
       ) : (
-        buttons([{ textId: 'search.placeholderCurrent', icon: 'Search', testId: 'search-messages', run: () => openMessageSearch() }])
+        buttons([searchCommand])
       )}
     </header>
   )

@@ -2,6 +2,7 @@ import { searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
 import { reportScreenView } from '../../../app/start/metrics'
 import { createValue } from '../../../app/state'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Whether the search inside the open conversation is shown. */
 export const MessageSearchShown = createValue(false)
@@ -11,6 +12,14 @@ export function openMessageSearch(query = ''): void {
   reportScreenView('toolbar_search')
   messageSearch.setQuery(query)
   MessageSearchShown.set(true)
+}
+
+/** For the header of each conversation that shows its messages. */
+export const searchCommand: MenuCommand = {
+  textId: 'search.placeholderCurrent',
+  icon: 'Search',
+  testId: 'search-messages',
+  run: () => openMessageSearch(),
 }
 
 export function closeMessageSearch(): void {
