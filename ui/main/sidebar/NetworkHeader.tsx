@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
@@ -5,6 +6,7 @@ import { SidebarStore } from '../../../app/frame/sidebar'
 import { openModal } from '../../../app/modals'
 import { usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { groupPath } from '../../../app/peers/routes'
 import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { useNetworkImage } from '../../groups/edit/network-image'
@@ -27,6 +29,10 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
     return dialog ? dialogCommands(dialog) : []
   }
   const image = useNetworkImage(group)
+  /** The organisation that was opened last: its networks lead back to it. */
+  const organ = useRef<JsGroup | null>(null)
+  if (group.type === 'organ') organ.current = group
+  const above = organ.current && organ.current.id === group.parentId ? groupPath(organ.current) : '/im'
   return (
     <header className="mx-2 mb-2 shrink-0 overflow-hidden rounded-xl bg-background-backgroundLight" data-testid="network-header">
       {image && <img src={image} alt="" className="h-24 w-full object-cover" data-testid="network-image" />}
@@ -34,7 +40,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
         <IconButton
           aria-label={intl.formatMessage({ id: 'button.back' })}
           data-testid="leave-network-view"
-          onPress={() => goUp('/im', category === 'all' ? '' : `?category=${category}`)}
+          onPress={() => goUp(above, category === 'all' ? '' : `?category=${category}`)}
         >
           <ArrowBackIcon />
         </IconButton>

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api } from '../../../api'
 import { useContacts } from '../../../app/account/live'
-import { isDialogLazyLoad } from '../../../app/chat/conversation'
+import { showsMessages } from '../../../app/chat/conversation'
 import { conversations, shownList, useCurrentPeer } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
 import { SidebarStore } from '../../../app/frame/sidebar'
@@ -130,6 +130,8 @@ function Rows({
 function NoDialogs({ isInNetwork, category }: { isInNetwork: boolean; category: string }) {
   const intl = useIntl()
   const createGroup = useCreateGroup()
+  // What is made in an organisation lies outside of it.
+  const isInOrgan = isOrganRoute(useLocation().pathname)
   if (category !== 'all') return <EmptyScreen text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })} />
   return (
     <EmptyScreen
@@ -141,7 +143,7 @@ function NoDialogs({ isInNetwork, category }: { isInNetwork: boolean; category: 
               {intl.formatMessage({ id: 'menu.contacts' })}
             </Button>
           )}
-          {createGroup && (
+          {createGroup && !isInOrgan && (
             <Button variant="tonal" onPress={createGroup}>
               {intl.formatMessage({ id: 'menu.createGroup' })}
             </Button>
@@ -156,7 +158,7 @@ function NoDialogs({ isInNetwork, category }: { isInNetwork: boolean; category: 
 function SearchHere({ query }: { query: string }) {
   const intl = useIntl()
   const peer = useCurrentPeer()
-  if (!peer || !isDialogLazyLoad(peer)) return null
+  if (!peer || !showsMessages(peer)) return null
   return (
     <button
       type="button"

@@ -16,6 +16,9 @@ export type OpenRow = (row: Row) => void
 /** Kinds of group that this program has no view for. */
 const UNSUPPORTED = ['signal', 'shop', 'mailbox']
 
+/** Channels can be read before one joins. */
+const canOpen = ({ isMember, type }: JsGroup): boolean => isMember || type === 'channel' || type === 'webchannel'
+
 /** Opens what a row stands for. A press only changes the address: the page that it names does the rest. */
 export function useOpenRow(): OpenRow {
   const { pathname } = useLocation()
@@ -34,9 +37,9 @@ export function useOpenRow(): OpenRow {
       const openPeer = (peer: UiPeer) => {
         if (peer.type === 'user') return go(`/im/${peer.key}`)
         const group = Api.getGroup(peer.id)
-        if (group) return group.isMember || group.type === 'channel' ? openGroup(group) : joinFirst(group)
+        if (group) return canOpen(group) ? openGroup(group) : joinFirst(group)
         answerNow(Api.loadAndGetGroup(peer.id)).then(
-          (loaded) => (loaded.isMember || loaded.type === 'channel' ? openGroup(loaded) : joinFirst(loaded)),
+          (loaded) => (canOpen(loaded) ? openGroup(loaded) : joinFirst(loaded)),
           (error) => tellFailure(error),
         )
       }
