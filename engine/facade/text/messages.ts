@@ -178,7 +178,7 @@ export function createMessageTexts(i18n: I18n, people: People, appName: string) 
       case 'VOUCHER':
         return titled('content.voucher', text)
       case 'CUSTOM_JSON_MESSAGE':
-        return formatPerformerTextOrEmpty(senderId, `content.${text}`)
+        return formatPerformerTextOrEmpty(senderId, `content.${text === 'submission' && groupType === 'EXAM' ? 'exam_submission' : text}`)
       case 'UNKNOWN_CONTENT':
         return null
     }

@@ -173,6 +173,7 @@ test.each<[ContentType, string | null, sender: number, related: number, GroupTyp
   ['SERVICE_ARCHIVED', '3', 2, 2, 'GROUP', 'Benny archived 3 item(s)', 'Benny 3 مورد را بایگانی کرد'],
   ['SERVICE_LEAVE', '', 99, 0, 'GROUP', ' left group', ' گروه را ترک کرد'],
   ['CUSTOM_JSON_MESSAGE', 'submission', 1, 0, 'FORM', 'Answered', 'پاسخ دادید'],
+  ['CUSTOM_JSON_MESSAGE', 'submission', 2, 0, 'EXAM', 'Answered the exam', 'به آزمون پاسخ داد'],
   ['CUSTOM_JSON_MESSAGE', 'album', 1, 0, 'GROUP', '', ''],
   ['UNKNOWN_CONTENT', null, 1, 0, 'GROUP', null, null],
 ])('%s %j of %i about %i in a %s reads "%s"', (type, text, sender, related, groupType, inEnglish, inPersian) => {

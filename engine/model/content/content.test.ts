@@ -25,6 +25,10 @@ afterEach(() => setLogHandler(null))
 
 const json = (dataType: string, data: object) => contentFromApi(api.JsonMessage({ rawJson: JSON.stringify({ dataType, data }) }))
 const service = (ext?: api.ServiceExUnion) => contentFromApi(api.ServiceMessage({ text: 'compat', ext }))
+const change = (...sheets: object[]) => {
+  const [before, after] = sheets.map((data) => JSON.stringify({ dataType: 'submission', data }))
+  return service(api.ServiceExAct({ who: 5, where: 1n, before, after }))
+}
 const document = (name: string, more: Partial<api.DocumentMessage> = {}) =>
   contentFromApi(api.DocumentMessage({ fileId: 1n, accessHash: 2n, fileSize: 3, name, mimeType: '', ...more }))
 
@@ -48,12 +52,18 @@ test.each<[string, Content, string, string, number]>([
   ['another item', json('poll', {}), 'CUSTOM_JSON_MESSAGE', 'poll', 0],
   ['an exam under way', json('submission', { status: { valueOf: 1, toString: 1 } }), 'CUSTOM_JSON_MESSAGE', 'submission_begun', 0],
   ['an exam that was handed in', json('submission', { status: 1 }), 'CUSTOM_JSON_MESSAGE', 'submission', 0],
+  ['an exam that is handed in just now', change({ status: 0 }, { status: 1 }), 'CUSTOM_JSON_MESSAGE', 'submission', 0],
+  ['an exam that is marked', change({ status: 1 }, { status: 2 }), 'SERVICE_ACT', '', 5],
   ['an item with another letter case', json('Task', {}), 'CUSTOM_JSON_MESSAGE', 'Task', 0],
   ['an item without a name', json('', { text: 'hi' }), 'TEXT', 'hi', 0],
   ['a name from every object', json('constructor', {}), 'CUSTOM_JSON_MESSAGE', 'constructor', 0],
 ])('the line of %s', (_, content, contentType, text, relatedUid) => {
   expect(summarize(content)).toEqual({ contentType, text, relatedUid, silent: false })
   expect(log).not.toHaveBeenCalled()
+})
+
+test('a change whose texts are broken is a change all the same', () => {
+  expect(summarize(service(api.ServiceExAct({ who: 5, where: 1n, before: '{' })))).toMatchObject({ contentType: 'SERVICE_ACT' })
 })
 
 test('only leaving is silent', () => {

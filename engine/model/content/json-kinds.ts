@@ -1,6 +1,7 @@
 // What features write into conversations travels as JSON text: { "dataType": …, "data": { … } }. The engine knows the
 // kinds that show in its own lists and texts; of all others it keeps the text alone.
 import { type Json, parseJson, writeJson } from '../../../api/exact-json'
+import { asError, logDebug } from '../../runtime/log'
 import type * as api from '../../schema'
 import { CodecException, fromBase64 } from '../../schema/binary'
 import { taskStatusFromName, transactionTypeFromName } from '../enums'
@@ -178,10 +179,24 @@ export const rawJson = (content: JsonContent): string => {
 }
 
 /** An exam or a survey that somebody is answering, and hasn't handed in. */
-export function isBegun(content: ContentOf<'json'>): boolean {
-  if (content.contentType !== 'submission') return false
-  const data = asObject(asObject(parseJson(rawJson(content)))?.data)
-  return !asLong(data?.status) && !asLong(data?.end_time)
+export const isBegun = (content: ContentOf<'json'>): boolean =>
+  content.contentType === 'submission' && isOpenSheet(rawJson(content)) === true
+
+/** Whether an answer sheet still waits to be handed in; nothing for any other item. */
+function isOpenSheet(item: string | undefined): boolean | undefined {
+  const { dataType, data } = asObject(parseJson(item || '{}')) ?? {}
+  const sheet = asObject(data)
+  return dataType === 'submission' ? !asLong(sheet?.status) && !asLong(sheet?.end_time) : undefined
+}
+
+/** The change by which a sheet was handed in. */
+export function isHandingIn({ before, after }: ContentOf<'serviceAct'>): boolean {
+  try {
+    return isOpenSheet(before) === true && isOpenSheet(after) === false
+  } catch (error) {
+    logDebug('JsonKinds', `What a change was about can't be read: ${asError(error).message}`)
+    return false
+  }
 }
 
 /** A 64-bit number that may be missing, but not be something else. */

@@ -2,7 +2,7 @@ import { bool, i32, type Of, str, struct } from '../../schema/codec'
 import { type ContentType, contentTypeCodes, contentTypeFromCode } from '../enums'
 import type { Content } from './content'
 import { AUDIO, fileKindByExtension } from './file-kind'
-import { isBegun } from './json-kinds'
+import { isBegun, isHandingIn } from './json-kinds'
 
 /** A content in one line: its kind and the one value that the line names. */
 export interface ContentSummary {
@@ -75,7 +75,7 @@ export function summarize(content: Content | undefined): ContentSummary {
     case 'serviceUserJoined':
       return summary('SERVICE_JOINED')
     case 'serviceAct':
-      return summary('SERVICE_ACT', '', content.who)
+      return isHandingIn(content) ? summary('CUSTOM_JSON_MESSAGE', 'submission') : summary('SERVICE_ACT', '', content.who)
     case 'service':
       return summary('SERVICE', content.compatText)
     case 'json':
