@@ -45,13 +45,16 @@ export interface Dialog {
 type Shown = 'child' | 'childUnreadCount' | 'originalEngineSort'
 export type DialogValues = Pick<Dialog, 'peer' | 'dialogTitle'> & Partial<Omit<Dialog, 'peer' | 'dialogTitle' | Shown>>
 
+/** Of these the screens show the groups inside alone, and none of their own messages. */
+const HOLDING_GROUPS: readonly (GroupType | undefined)[] = ['NETWORK', 'ORGAN']
+
 export const makeDialog = (values: DialogValues): Dialog => ({
   peer: values.peer,
   dialogTitle: cut(values.dialogTitle),
   dialogAvatar: values.dialogAvatar,
   bot: values.bot ?? false,
   groupType: values.groupType ?? 'OTHER',
-  unreadCount: values.unreadCount ?? 0,
+  unreadCount: HOLDING_GROUPS.includes(values.groupType) ? 0 : (values.unreadCount ?? 0),
   unseenCount: values.unseenCount ?? 0,
   rid: values.rid ?? 0n,
   messageType: values.messageType ?? 'NONE',

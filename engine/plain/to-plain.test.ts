@@ -149,7 +149,7 @@ test('a parent shows the last message of its child', () => {
     sender: { title: 'Boss' },
     showSender: true,
     state: 'unknown',
-    counter: 5,
+    counter: 3,
     type: 'network',
     date: 'ago 20',
   })
