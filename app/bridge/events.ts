@@ -217,9 +217,13 @@ class Inbox {
    */
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
-    if (!old || (fields.message.header !== ContentHeader.JSON && equal(old.message, fields.message))) return
+    const isItem = fields.message.header === ContentHeader.JSON
+    if (!old || (!isItem && equal(old.message, fields.message))) return
     recallVersion(this.peer, rid, old.message)
-    await this.changed('messagechange', await this.messages.updateMessages([rid], fields))
+    // What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it.
+    const isAddition = isItem && (old.state === 'pending' || Number(fields.updateDate) <= old.date)
+    const changes = isAddition ? { message: fields.message } : fields
+    await this.changed('messagechange', await this.messages.updateMessages([rid], changes))
     await this.messages.updateMessagesQuote(rid, fields.message)
   }
 

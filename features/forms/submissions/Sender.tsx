@@ -19,17 +19,27 @@ export function Waiting({ submission: { rid, senderId } }: { submission: Submiss
   return (message?.state === 'pending' || isChanged) && <span className="shrink-0 text-warning text-xs">{text('statePending')}</span>
 }
 
-/** Who has filled in a form, and when. */
+/** Who has filled in a form, and when. What was changed since, perhaps by an administrator, says so. */
 export function Sender({ submission }: { submission: Submission }) {
   const { senderId, date } = submission
   const intl = useIntl()
   const user = useUser(senderId)
+  const changed = useMessagesByRids([submission.rid])?.[0]?.updateDate
+  const when = (time: number) => whenText(time, intl.formatMessage({ id: 'moment.at' }))
   return (
     <div className="mb-5 flex items-center gap-3">
       <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
       <div className="min-w-0 flex-1">
         <bdi className="block truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
-        <span className="text-typo-secondary text-xs">{whenText(date, intl.formatMessage({ id: 'moment.at' }))}</span>
+        <span className="block text-typo-secondary text-xs">{when(date)}</span>
+        {!!changed && (
+          <span className="block text-typo-secondary text-xs first-letter:uppercase">
+            {/* Of a change from before this device knew the form, nobody here knows the date. */}
+            {changed > date
+              ? intl.formatMessage({ id: 'modals.formSubmission.changedOn' }, { date: when(changed) })
+              : intl.formatMessage({ id: 'message.edited' })}
+          </span>
+        )}
       </div>
       <Waiting submission={submission} />
     </div>
