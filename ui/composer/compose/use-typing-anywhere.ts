@@ -3,8 +3,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
 import { isCovered } from '../../kit/hooks/layers'
 import { isDialogExpected, takers } from '../../kit/page/early-keys'
-import { SETTLED } from '../../kit/page/keyboard'
-import { isPressed, isWriting } from '../../kit/page/keys'
+import { isPressed, isWriting, WAIT } from '../../kit/page/hands'
 
 /** Keys mean something there, and letters to the first of them only. */
 const HAS_KEYS = 'textarea, input, select, [contenteditable=true], [aria-haspopup=listbox], video, audio'
@@ -68,7 +67,7 @@ export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, 
     const settleSoon = ({ type, target }: Event) => {
       if (type === 'focusin' && target instanceof Element && isFree()) last = target
       clearTimeout(due)
-      due = setTimeout(settle, SETTLED, type === 'copy')
+      due = setTimeout(settle, WAIT.settled, type === 'copy')
     }
     listen('pointerdown', () => (isHeld = true))
     for (const name of ['pointerup', 'pointercancel', 'dragend'] as const)

@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
-import { isPressed } from '../../kit/page/keys'
+import { isPressed } from '../../kit/page/hands'
 
 interface RowKeys {
   /** Opens the menu of a row at a point. */

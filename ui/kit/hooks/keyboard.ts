@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { forgetEarlyKeys, isDialogExpected } from '../page/early-keys'
-import { giveBack, SETTLED, whenSeen } from '../page/keyboard'
+import { WAIT, whenSeen } from '../page/hands'
+import { giveBack } from '../page/keyboard'
 
 /**
  * Once the caller is gone, the keyboard goes back to where it was, also when the button that opened it has vanished. At once, for
@@ -14,7 +15,7 @@ export function useKeyboardReturn(): void {
       whenSeen(() => {
         end()
         forgetEarlyKeys()
-      }, SETTLED)
+      }, WAIT.settled)
     },
     [],
   )

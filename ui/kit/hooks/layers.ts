@@ -1,7 +1,7 @@
 import { createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
 import { pageStorage } from '../../../api/page-storage'
 import { isDesktop } from '../../../app/host'
-import { isTyping } from '../page/presses'
+import { isTyping } from '../page/hands'
 import { getBreakpoint, matchesMedia } from './layout'
 
 /** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */

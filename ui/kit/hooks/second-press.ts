@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { DOUBLE_PRESS, lastInputAt } from '../page/presses'
+import { lastInputAt, WAIT } from '../page/hands'
 
 /**
  * Tells the second press of a double one, for a button that goes on page by page and sends at the last: a habit must not send what nobody
@@ -9,7 +9,7 @@ export function useSecondPress(): () => boolean {
   const last = useRef(Number.NEGATIVE_INFINITY)
   return () => {
     const now = performance.now()
-    if (now - last.current < DOUBLE_PRESS && lastInputAt() < last.current) return true
+    if (now - last.current < WAIT.doublePress && lastInputAt() < last.current) return true
     last.current = now
     return false
   }

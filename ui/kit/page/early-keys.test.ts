@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { expectDialog, followEarlyKeys, takers } from './early-keys'
+import { listenToPage } from '.'
+import { expectDialog, takers } from './early-keys'
 
-followEarlyKeys(new AbortController().signal)
+listenToPage()
 
 const part = <Type extends HTMLElement>(id: string) => document.getElementById(id) as Type
 /** Whether the keys reach what has the keyboard. */

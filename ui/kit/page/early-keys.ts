@@ -1,23 +1,19 @@
 import { topLayer } from '../hooks/layers'
-import { isWrittenIn, whenSeen } from './keyboard'
-import { isCommand, isText, isWriting } from './keys'
-import { hasJustPressed, isTyping } from './presses'
+import { hasJustPressed, isCommand, isText, isTyping, isWriting, isWrittenIn, WAIT, whenSeen } from './hands'
 
 // Hands are quicker than a screen. What is typed while a dialog or a conversation is on its way belongs into its first field. And when a
 // dialog without a field comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
 // Letters wait as long as it takes, on a slow computer too. They are let go by what somebody does, never because time has passed; those
 // that nothing comes for go where typing goes otherwise.
 
-/** So long a dialog without a field takes no letters once it can be seen, and on as long as somebody types. */
-const REST = 1000
-/** The same for whoever has called for it. */
-const UNSEEN = 250
-
 interface Early {
   text: string
   /** Where the letters belong, if that is known. */
   field: Element | null
-  /** Without end while something is on its way, 0 once somebody has done something else. */
+  /**
+   * So long, and on as long as somebody types, a dialog without a field takes no letters. Without end while something is on its way, 0 once
+   * somebody has done something else.
+   */
   until: number
   /** Somebody has pressed a button for what comes, and may go on with the keyboard at once. */
   isMeant: boolean
@@ -74,7 +70,7 @@ function settle(): void {
   const settled = early
   whenSeen(() => {
     if (!early || early !== settled || early.until !== Number.POSITIVE_INFINITY || isComing()) return
-    early.until = performance.now() + (early.isMeant ? UNSEEN : REST)
+    early.until = performance.now() + (early.isMeant ? WAIT.look : WAIT.word)
     findField()
   })
 }
@@ -121,18 +117,17 @@ const isPassing = (field: Element | null): boolean => isDialogExpected() && fiel
 
 const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock', 'Control', 'Alt', 'Meta']
 
-function onKey(event: KeyboardEvent): void {
+/** Whether a key is for what comes, and kept for it. */
+export function isEarly(event: KeyboardEvent): boolean {
   const { activeElement } = document
   // Several of these together choose another language.
-  if (!early || MODIFIERS.includes(event.key)) return
-  if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) return
-  if (keep(event, early)) {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  } else if (!isWriting(event)) letGo()
+  if (!early || MODIFIERS.includes(event.key)) return false
+  if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) return false
+  if (keep(event, early)) return true
+  if (!isWriting(event)) letGo()
+  return false
 }
 
-/** Tells whether the key is for what comes. */
 function keep(event: KeyboardEvent, early: Early): boolean {
   // When it was pressed: a busy page hears of it later.
   const { key, timeStamp } = event
@@ -141,7 +136,7 @@ function keep(event: KeyboardEvent, early: Early): boolean {
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
   // Whoever goes through a dialog's buttons has seen it. So has whoever answers what he has called for, unless he was writing.
   else if (key !== 'Enter' || (early.isMeant && !early.text && !isDialogExpected())) return false
-  early.until = Math.max(early.until, timeStamp + REST)
+  early.until = Math.max(early.until, timeStamp + WAIT.word)
   return true
 }
 
@@ -185,7 +180,6 @@ function toEnd(field: Element): void {
 
 export function followEarlyKeys(signal: AbortSignal): void {
   const options = { capture: true, signal }
-  window.addEventListener('keydown', onKey, options)
   window.addEventListener('focusin', onFocus, options)
   window.addEventListener('pointerdown', letGo, options)
 }

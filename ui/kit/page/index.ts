@@ -1,22 +1,47 @@
 import { followBack, followLeaving } from '../hooks/layers'
-import { followEarlyKeys } from './early-keys'
+import { followEarlyKeys, isEarly } from './early-keys'
+import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
-import { followKeys } from './keys'
-import { followPresses } from './presses'
+import { followPresses, isEndOfWord, isSecondEnter, isSecondPress } from './presses'
 import { followTyping } from './undo'
 
-/** What the whole page listens to, wherever somebody presses or types. Returns what ends it. */
+/**
+ * What may keep a key from the page, in this order. What is open on it comes behind: a menu that somebody types beside, the message field,
+ * then whatever has the keyboard.
+ */
+const KEPT_KEYS = [
+  isEarly, // for a dialog or conversation that isn't there yet
+  isEndOfWord, // behind letters that were typed at a button
+  isSecondEnter, // where the first has closed a dialog
+]
+/** The same for a press. */
+const KEPT_PRESSES = [
+  isSecondPress, // where the first has changed what lies there
+]
+
+/** Returns what ends it. */
 export function listenToPage(): () => void {
   const end = new AbortController()
+  const options = { capture: true, signal: end.signal }
+  const keep = (event: Event) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
   const all = [
     followBack, // closes what lies over the page
     followLeaving, // asks before something is lost
-    followEarlyKeys, // keeps what is typed for a dialog that isn't there yet
+    followHands, // knows what they did last
+    followEarlyKeys, // gives what was typed early to its field
     followKeyboard, // knows where the keyboard was
-    followKeys, // tells whoever works by keyboard from whoever types on after a press
-    followPresses, // stops the second press of a double one
+    followPresses, // ends a press that was kept
     followTyping, // undoes what was typed
   ]
+  window.addEventListener('keydown', (event) => (KEPT_KEYS.some((isKept) => isKept(event)) ? keep(event) : noteKey(event)), options)
+  window.addEventListener(
+    'pointerdown',
+    (event) => (KEPT_PRESSES.some((isKept) => isKept(event)) ? keep(event) : notePress(event)),
+    options,
+  )
   for (const follow of all) follow(end.signal)
   return () => end.abort()
 }

@@ -1,21 +1,12 @@
 import { topLayer } from '../hooks/layers'
 import { heightAboveKeyboard, matchesMedia } from '../hooks/layout'
-import { isPressed } from './keys'
+import { fieldsIn, isPressed, isWrittenIn, WAIT, whenSeen } from './hands'
 
 const KEPT = 100
-/** Menus and dialogs that close need it to move the keyboard. */
-export const SETTLED = 60
-
-/** Runs once what is drawn now can be seen, or so long after that: a slow computer takes its time. */
-export const whenSeen = (run: () => void, delay = 0): void => void requestAnimationFrame(() => setTimeout(run, delay))
-
-const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
-
-export const isWrittenIn = (element: Element | null): boolean => element?.matches(WRITTEN_IN) ?? false
 
 /** The first one inside that somebody could fill in now. */
 export const firstField = (inside: Element): HTMLElement | undefined =>
-  [...inside.querySelectorAll<HTMLElement>(WRITTEN_IN)].find((field) => canFocus(field) && !field.matches('[readonly]'))
+  fieldsIn(inside).find((field) => canFocus(field) && !field.matches('[readonly]'))
 
 /** What had the keyboard, newest last. Much of it is gone again, such as the entries of a menu. */
 const places: WeakRef<HTMLElement>[] = []
@@ -37,7 +28,7 @@ function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
     whenSeen(() => {
       const field = document.activeElement
       if (isWrittenIn(field)) field!.scrollIntoView({ block: 'nearest' })
-    }, SETTLED)
+    }, WAIT.settled)
   }
   viewport.addEventListener('resize', onResize, { signal })
 }

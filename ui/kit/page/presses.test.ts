@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { followPresses } from './presses'
+import { listenToPage } from '.'
 
-followPresses(new AbortController().signal)
+listenToPage()
 
 test.each([
   { at: 10_000, pause: 200, isClosing: true, isTaken: false },
@@ -93,4 +93,15 @@ test('a double press on what opens a question doesn’t answer it', () => {
   press('leave', 70_000, 2)
   press('yes', 70_200)
   expect(pressed).toEqual(['leave', 'yes', 'leave', 'yes'])
+})
+
+test.each([
+  ['a word with what ends it', 'button', ['ن', 'و', ' ', 'ب', 'Enter'], [true, true, false, true, false]],
+  ['Enter after Tab', 'button', ['a', 'Tab', ' ', 'Enter'], [true, true, true, true]],
+  ['words in a field', 'textarea', ['a', ' ', 'Enter'], [true, true, true]],
+])('%s on a %s', (_, name, keys, reached) => {
+  document.body.innerHTML = `<${name}></${name}>`
+  const press = (key: string) =>
+    document.body.firstElementChild!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  expect(keys.map(press)).toEqual(reached)
 })

@@ -1,38 +1,34 @@
-import { topLayer } from '../hooks/layers'
-import { isWrittenIn } from './keyboard'
+import { type Layer, topLayer } from '../hooks/layers'
+import { isWriting, lastInputAt, lastKey, lastPress, layerOf, WAIT } from './hands'
 
-/** As long as a double press takes. */
-export const DOUBLE_PRESS = 400
+/** They take no letters. On a closed list they choose something. */
+const BUTTONS = 'button:not([aria-haspopup=listbox]), a, [role=button], [type=checkbox], [type=radio]'
+const isButton = (target: EventTarget | null) => target instanceof Element && target.matches(BUTTONS)
 
-let lastInput = 0
-/** When somebody filled in something last, by the page's clock. */
-export const lastInputAt = (): number => lastInput
-
-/** Between two words. */
-const PAUSE = 1000
-let lastPress = 0
-/** Whether somebody is in the middle of writing. Enter ends that, as a press does. */
-export const isTyping = (): boolean => lastInput > lastPress && performance.now() - lastInput < PAUSE
-/** Whether what happens now may well follow from a press. */
-export const hasJustPressed = (): boolean => performance.now() - lastPress < PAUSE
-
-const LAYERS = '[role=menu],[role=dialog],[role=listbox]'
-const PRESS_EVENTS = ['mousedown', 'pointerup', 'mouseup', 'click'] as const
-/** Pixels by which a hand moves between two presses. */
-const NEAR = 10
+/** Letters at a button were meant for a field that somebody takes for open: the space or Enter behind them presses nothing. */
+export function isEndOfWord({ key, target, timeStamp }: KeyboardEvent): boolean {
+  const last = lastKey()?.event
+  if (!last || (key !== ' ' && key !== 'Enter') || !isButton(target)) return false
+  return last.key !== ' ' && isWriting(last) && isButton(last.target) && timeStamp - last.timeStamp < WAIT.word
+}
 
 const isOpen = (layer: Element): boolean => layer.isConnected && !layer.closest('[data-exiting]')
 
-interface Press {
-  /** Null on the page itself. */
-  layer: Element | null
-  at: number
-}
-const layerOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(LAYERS) : null)
-/** Whether a press that comes now is the second of a double one. Whoever has filled in something since then means it. */
-const isSecond = (first: Press, now: number) => now - first.at < DOUBLE_PRESS && lastInput < first.at
+/** Whether what comes now is the second of a double one. Whoever has filled in something since then means it. */
+const isSecond = (first: Event, { timeStamp }: Event) => timeStamp - first.timeStamp < WAIT.doublePress && lastInputAt() < first.timeStamp
 
-let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'target'> & { front: unknown; address: string }) | null = null
+/** The button that has opened a dialog gets the keyboard back when Enter closes that, and a second Enter would open the next one. */
+export function isSecondEnter(event: KeyboardEvent): boolean {
+  const last = lastKey()
+  if (event.key !== 'Enter' || last?.event.key !== 'Enter') return false
+  return last.layer !== null && !isOpen(last.layer) && isSecond(last.event, event)
+}
+
+/** Pixels by which a hand moves between two presses. */
+const NEAR = 10
+
+/** What somebody saw when he pressed last. */
+let seen: { front: Layer | undefined; address: string } | null = null
 let isSwallowing = false
 
 /**
@@ -40,58 +36,38 @@ let isSwallowing = false
  * then, such as the answer to a question that nobody has read, or close it again. The same where it has led to another page, as from the
  * list of a phone to a conversation. It reaches nothing.
  */
-function takePress(event: MouseEvent): void {
-  const { target, timeStamp: at, clientX, clientY, button } = event
-  lastPress = performance.now()
-  lastEnter = null
-  const layer = layerOf(target)
-  const isNear =
-    last?.button === button && Math.abs(clientX - last.clientX) < NEAR && Math.abs(clientY - last.clientY) < NEAR && isSecond(last, at)
-  const hasClosed = last?.layer && !isOpen(last.layer)
+export function isSecondPress(event: MouseEvent): boolean {
+  const last = lastPress()
   const front = topLayer()
-  const hasOpened = (layer && layer !== last?.layer) || front !== last?.front
   // A list that was filtered says so behind its path.
   const address = location.hash.split('?')[0]!
-  // The way back is another matter: what is pressed in the same place after it is often meant.
-  const hasEntered =
-    last && address !== last.address && address.startsWith(last.address) && (last.target as Element).getClientRects().length === 0
-  isSwallowing = isNear && Boolean(hasClosed || hasOpened || hasEntered)
-  if (isSwallowing) swallow(event)
-  else last = { layer, at, clientX, clientY, button, target, front, address }
+  const before = seen
+  isSwallowing = false
+  if (last && before && isNear(last.event, event) && isSecond(last.event, event)) {
+    const layer = layerOf(event.target)
+    const hasClosed = last.layer && !isOpen(last.layer)
+    const hasOpened = (layer && layer !== last.layer) || front !== before.front
+    // The way back is another matter: what is pressed in the same place after it is often meant.
+    const hasEntered =
+      address !== before.address && address.startsWith(before.address) && (last.event.target as Element).getClientRects().length === 0
+    isSwallowing = Boolean(hasClosed || hasOpened || hasEntered)
+  }
+  if (!isSwallowing) seen = { front, address }
+  return isSwallowing
 }
 
-function swallow(event: MouseEvent): void {
-  // A click without a count was made by a key.
-  if (!isSwallowing || (event.type === 'click' && event.detail === 0)) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
-  if (event.type === 'click') isSwallowing = false
-}
+const isNear = (one: MouseEvent, other: MouseEvent): boolean =>
+  one.button === other.button && Math.abs(one.clientX - other.clientX) < NEAR && Math.abs(one.clientY - other.clientY) < NEAR
 
-let lastEnter: Press | null = null
-
-/** The same for Enter: the button that has opened a dialog gets the keyboard back, and would open the next one. */
-function takeEnter(event: KeyboardEvent): void {
-  const { target, timeStamp: at } = event
-  if (lastEnter?.layer && !isOpen(lastEnter.layer) && isSecond(lastEnter, at)) {
+/** What follows from such a press reaches nothing, either. */
+export function followPresses(signal: AbortSignal): void {
+  const swallow = (event: MouseEvent) => {
+    // A click without a count was made by a key.
+    if (!isSwallowing || (event.type === 'click' && event.detail === 0)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-  } else {
-    lastEnter = { layer: layerOf(target), at }
+    if (event.type === 'click') isSwallowing = false
   }
-}
-
-export function followPresses(signal: AbortSignal): void {
-  const options = { capture: true, signal }
-  window.addEventListener('input', () => (lastInput = performance.now()), options)
-  const onKey = (event: KeyboardEvent) => {
-    const { key, target } = event
-    if (key === 'Enter' || (key === ' ' && !isWrittenIn(target as Element))) lastPress = performance.now()
-    if (key === 'Enter') takeEnter(event)
-    // Whoever has done something else since then means the next one.
-    else lastEnter = null
-  }
-  window.addEventListener('keydown', onKey, options)
-  window.addEventListener('pointerdown', takePress, options)
-  for (const name of PRESS_EVENTS) window.addEventListener(name, swallow, options)
+  for (const name of ['mousedown', 'pointerup', 'mouseup', 'click'] as const)
+    window.addEventListener(name, swallow, { capture: true, signal })
 }
