@@ -195,6 +195,18 @@ test('what is written behind a message that the service puts off waits for it', 
   expect(shown(daniel, toSara)).toEqual(['one', 'two'])
 })
 
+test.each(['taken', 'refused', 'taken back'])('what is written under an item that is %s meanwhile shares its fate', async (fate) => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  if (fate === 'refused') here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+  if (fate === 'taken back') here.gateway.cut()
+  const item = sara.modules.messages.sendMessage(toDaniel, 'item', null)
+  const part = sara.modules.messages.sendMessage(toDaniel, 'part', null, { parentId: item })
+  if (fate === 'taken back') sara.modules.messages.deleteMessage(toDaniel, [item], true)
+  await pass(10_000)
+  expect(daniel.modules.messages.chats.get(toSara, part)?.parentId).toBe(fate === 'taken' ? item : undefined)
+  expect(sara.modules.messages.chats.get(toDaniel, part)?.messageState).toBe({ taken: 'SENT', refused: 'ERROR' }[fate])
+})
+
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   const rid = daniel.modules.messages.sendMessage(toSara, 'question', null)

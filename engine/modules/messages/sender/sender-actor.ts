@@ -158,8 +158,16 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     if (all.length > 0) this.resendLater()
   }
 
-  /** What a person sends arrives in the order in which it was sent, also behind a picture, or one that the service puts off. */
-  private hasToWait({ peer, date }: PendingMessage): boolean {
+  private under(rid: bigint): readonly PendingMessage[] {
+    return this.pending.all.filter(({ parentId }) => parentId === rid)
+  }
+
+  /**
+   * What a person sends arrives in the order in which it was sent, also behind a picture, or one that the service puts off. What belongs to
+   * an item waits until the service has that: who may read it follows from the item.
+   */
+  private hasToWait({ peer, date, parentId }: PendingMessage): boolean {
+    if (parentId !== undefined && this.pending.get(parentId)) return true
     const isBefore = (other: { readonly peer: Peer; readonly date: number }) => other.date < date && samePeer(other.peer, peer)
     const files = [...this.uploading].flatMap(([rid, isFirst]) => (isFirst ? rid : []))
     const awaited = [...files, ...this.delayed].map((rid) => this.pending.get(rid))
@@ -281,12 +289,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     if (!message) return
     this.announce()
     onMessageError(this.modules, message.peer, rid)
+    for (const child of this.under(rid)) this.fail(child.rid)
     // Kept until the interface has stored the failed message: it exists nowhere else.
     void this.turn(this.modules.listeners.whenStored()).then(() => this.pending.forget(rid))
   }
 
   /** The user takes it back. What has reached the service already is deleted there. */
   private stop(peer: Peer, rid: bigint): void {
+    for (const child of this.under(rid)) this.stop(peer, child.rid)
     this.modules.files.cancelUpload(rid)
     const wasUploading = this.uploading.delete(rid)
     this.requests.get(rid)?.abort()
@@ -300,6 +310,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     const known = this.settle(rid)
     this.pending.forget(rid)
     if (known) this.announce()
+    if (this.under(rid).length > 0) this.sendAll()
     return known
   }
 
