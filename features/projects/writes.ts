@@ -1,5 +1,7 @@
 import { serviceNow } from '../../app/account/service-time'
+import { tellFailure } from '../../app/failures'
 import { featureState } from '../../app/features/group-items'
+import { sendHeldFiles } from '../../app/features/held-files'
 import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
 import { Refusal } from '../../app/features/judge'
 import { tell } from '../../app/notices'
@@ -39,6 +41,19 @@ export const addTag = (peer: UiPeer, title: string, color: string): void =>
 export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?: string; color?: string }): Promise<void> =>
   changeItem(peer, rid, { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) })
 
+/** The files that its own fields name follow a task, and belong to it: who may see them is who may see the task. */
+function sendFiles(peer: UiPeer, rid: string, { customFields }: TaskFields, task: Promise<void>): void {
+  if (!customFields) return
+  const files = sendHeldFiles({ peer, submissionId: rid }, customFields)
+  // Where the task itself was refused, that is told.
+  files.catch((error) =>
+    task.then(
+      () => tellFailure(error, 'message.notSent'),
+      () => {},
+    ),
+  )
+}
+
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
 export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promise<void> {
   const { rid, sent } = addItem(
@@ -50,19 +65,23 @@ export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promi
     },
     { parent: listId },
   )
+  sendFiles(peer, rid, fields, sent)
   keepInSight(peer.id, rid)
   return sent
 }
 
 /** `seen` is what the person saw of the same fields. Rejects when the service refuses the change. */
-export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> =>
-  changeItem(
+export function updateTask(peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> {
+  const changed = changeItem(
     peer,
     rid,
     { ...toItem(fields), ...(fields.listId && { text: sentence(peer.id, fields.listId) }) },
     // Where a card stands in its list is no news to anybody.
     { ...(seen && { seen: toItem(seen) }), isQuiet: Object.keys(fields).join() === 'sortKey' },
   )
+  sendFiles(peer, rid, fields, changed)
+  return changed
+}
 
 export const updateList = (peer: UiPeer, rid: string, { title, sortKey }: { title?: string; sortKey?: string }): Promise<void> =>
   changeItem(

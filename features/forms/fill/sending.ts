@@ -2,6 +2,7 @@ import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
 import { type FormPlace, sendAnswerFile, startAnswerFile } from '../../../app/features/answer-files'
+import { sendHeldFiles } from '../../../app/features/held-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
 import { tell } from '../../../app/notices'
@@ -17,7 +18,11 @@ const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
-async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
+type FilledPlace = FormPlace & { peer: UiPeer }
+
+async function withoutFiles(place: FilledPlace, value: FieldValue): Promise<FieldValue> {
+  // The rows of a table name theirs already.
+  if (typeof value === 'string') await sendHeldFiles(place, value)
   if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
   return Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
 }
@@ -50,7 +55,7 @@ export interface FilledForm {
  * nobody has touched here is the same in both.
  */
 export async function cellsOf(
-  place: FormPlace,
+  place: FilledPlace,
   { elements, isShown, given, seen, edited }: FilledForm,
 ): Promise<{ to: Cell[]; from: Cell[] }> {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []

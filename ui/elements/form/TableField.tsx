@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { type FormPlace, sendAnswerFile } from '../../../app/features/answer-files'
+import { holdFile } from '../../../app/features/held-files'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
@@ -164,10 +165,11 @@ export function TableView({
   )
 }
 
-/** Files of a row are sent when the row is done, so that its cells can name them. A single one stands in its cell as its bare id. */
+/** Files of a row get their ids when the row is done, so that its cells can name them. A single one stands in its cell as its bare id. */
 async function toCell(place: FormPlace, { tag, type }: FormElement, value: FieldValue): Promise<Cell> {
   if (!FILE_TYPES.includes(type) || !Array.isArray(value)) return { tag, value: toStoredValue(value, type) }
-  const rids = await Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
+  const name = (file: File) => (place.holdsFiles ? holdFile(file) : sendAnswerFile(place, file))
+  const rids = await Promise.all(value.map((answer) => (answer instanceof File ? name(answer) : answer)))
   return { tag, value: rids.length === 1 ? String(rids[0]) : toStoredValue(rids, type) }
 }
 

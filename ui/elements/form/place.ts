@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import type { FormPlace } from '../../../app/features/answer-files'
+import { heldMessages } from '../../../app/features/held-files'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
 import { type MessageRow, toUiMessage, type UiMessage } from '../../../app/messages/message'
@@ -7,7 +8,10 @@ import { type MessageRow, toUiMessage, type UiMessage } from '../../../app/messa
 export const FormPlaceContext = createContext<FormPlace>({ peer: null })
 export const useFormPlace = (): FormPlace => useContext(FormPlaceContext)
 
-/** The messages that carry the files of an answer; null in place of one that isn't there. Null while they are looked up. */
+/**
+ * The messages that carry the files of an answer; null in place of one that isn't there. Files that wait for the answer to be saved are
+ * shown as their messages will be. Null while they are looked up.
+ */
 export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage | null)[] | null {
   const { peer } = useFormPlace()
   const peerKey = peer?.key
@@ -16,20 +20,23 @@ export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage 
   useEffect(() => {
     if (!peerKey || !wanted) return setMessages([])
     let isOpen = true
-    const draw = (rows: ReadonlyMap<string, MessageRow>, hasChanged: boolean) => {
+    const ids = wanted.split(',')
+    const held = heldMessages(peerKey, ids)
+    const draw = async (rows: ReadonlyMap<string, MessageRow>, hasChanged: boolean) => {
+      const waiting = await held
       if (!isOpen) return
       // What is asked for here and doesn't come is not asked for again until something changes.
       const look = lookup((answer) => void (hasChanged && answer.then(() => draw(rows, false))))
       setMessages(
-        wanted.split(',').map((rid) => {
-          const row = rows.get(rid)
+        ids.map((rid) => {
+          const row = rows.get(rid) ?? waiting.get(rid)
           return row ? toUiMessage(row, look) : null
         }),
       )
     }
     const { end } = followMessages(
       peerKey,
-      wanted.split(','),
+      ids,
       (row) => row,
       (rows) => draw(rows, true),
     )

@@ -1,0 +1,82 @@
+import { Api } from '../../api'
+import { ContentHeader } from '../../api/headers'
+import { lasting } from '../../api/lasting'
+import { FileTooLarge } from '../chat/upload'
+import { BrandConfigsStore } from '../frame/brand-configs'
+import { MessagesDB } from '../messages/database'
+import type { MessageRow } from '../messages/message'
+import { showOwnFile } from '../messages/own-files'
+import { stringToPeer, toEnginePeer, type UiPeer } from '../peers/peer'
+import { openDatabase } from '../storage/database'
+import { type FormPlace, sendFileAs, whenFileArrived } from './answer-files'
+
+// A row of a table names its files before anybody has saved the answers. Until then these stay here, also over a restart, under the ids that
+// their messages will have.
+
+interface Held {
+  rid: string
+  file: File
+  heldAt: number
+}
+const HELD = lasting('account', 'held-files')
+/** Nobody saves an answer after so long. */
+const MOST_HELD = 90 * 86_400_000
+
+const heldTable = () => openDatabase<{ files: Held }>({ files: '&rid, heldAt' }, HELD).files
+
+let held: Promise<Map<string, File>> | undefined
+/** A device that can't store them holds them for as long as the page is open. */
+const heldFiles = (): Promise<Map<string, File>> =>
+  (held ??= (async () => {
+    try {
+      await heldTable()
+        .where('heldAt')
+        .below(Date.now() - MOST_HELD)
+        .delete()
+      return new Map((await heldTable().toArray()).map(({ rid, file }) => [rid, file]))
+    } catch (error) {
+      console.warn('Files of unsaved answers can not be read', error)
+      return new Map()
+    }
+  })())
+
+/** Keeps a file for an answer that isn't saved yet, and gives the id by which that names it. */
+export async function holdFile(file: File): Promise<string> {
+  if (file.size > (Number(BrandConfigsStore.getState()?.max_file_size) || Number.POSITIVE_INFINITY)) throw new FileTooLarge()
+  const rid = Api.createRandomId()
+  const files = await heldFiles()
+  files.set(rid, file)
+  await heldTable()
+    .put({ rid, file, heldAt: Date.now() })
+    .catch((error) => console.warn('A file of an unsaved answer is not stored', error))
+  return rid
+}
+
+/** The files among these that are still held, as their messages will be. */
+export async function heldMessages(peerKey: string, rids: readonly string[]): Promise<ReadonlyMap<string, MessageRow>> {
+  const files = await heldFiles()
+  const rows = rids.flatMap((rid): [string, MessageRow][] => {
+    const file = files.get(rid)
+    if (!file) return []
+    showOwnFile(file, file.name)
+    const message = { header: ContentHeader.DOCUMENT, name: file.name, fileSize: file.size, isUploading: true }
+    const state = { isSeen: false, isSeenByMe: true, reactions: [], state: 'pending', isArchived: false, views: 0 } as const
+    return [[rid, { rid, peer: toEnginePeer(stringToPeer(peerKey)), senderUid: Api.getUid(), date: 0, message, ...state }]]
+  })
+  return new Map(rows)
+}
+
+/** Sends the held files that an answer names. Resolves once the service has them. */
+export async function sendHeldFiles(place: FormPlace & { peer: UiPeer }, answer: string): Promise<void> {
+  const files = await heldFiles()
+  const named = [...files].filter(([rid]) => answer.includes(rid))
+  await Promise.all(
+    named.map(async ([rid, file]) => {
+      const [row] = await MessagesDB(place.peer.key).getMessages([rid])
+      // It may be on its way already, as after a restart.
+      await (row && row.state !== 'error' ? whenFileArrived(place.peer, rid) : sendFileAs(rid, place, file))
+      files.delete(rid)
+      await heldTable().delete(rid)
+    }),
+  )
+}
