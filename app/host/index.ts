@@ -58,17 +58,15 @@ export const isWebPage = (address: string | null | undefined): address is string
 
 const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
-/** Opens an address outside the program. False for one that may not be opened, such as a local file or a script. */
+/** Whether an address may be opened at all. Local files and scripts may not. */
+export const isOpenable = (address: string): boolean => URL.canParse(address) && OPENABLE.includes(new URL(address).protocol)
+
+/** Opens an address outside the program. False for one that may not be opened. */
 export function openLink(address: string): boolean {
-  let url: URL
-  try {
-    url = new URL(address)
-  } catch {
-    return false
-  }
-  if (!OPENABLE.includes(url.protocol)) return false
-  if (isDesktop()) toHost('open address', { url: url.href })
-  else window.open(url.href, '_blank', 'noopener,noreferrer')
+  if (!isOpenable(address)) return false
+  const { href } = new URL(address)
+  if (isDesktop()) toHost('open address', { url: href })
+  else window.open(href, '_blank', 'noopener,noreferrer')
   return true
 }
 

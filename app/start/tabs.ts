@@ -11,7 +11,8 @@ const SETTLED = 2000
 /** A tab that is being closed keeps the storage for a moment longer. */
 const AGAIN = 1000
 
-export const isDeactivated = (): boolean => location.hash === DEACTIVATED
+/** Whether this tab gave way to another. Whoever only follows somebody's link to that page hasn't. */
+export const isDeactivated = (): boolean => location.hash === DEACTIVATED && typeof history.state?.place === 'string'
 
 interface Init {
   at: number
@@ -113,7 +114,7 @@ export function returnWhenAlone(): void {
       next = setTimeout(look, AGAIN)
       return
     }
-    location.replace(history.state?.place ?? '#/')
+    location.replace(history.state?.place || '#/')
     location.reload()
   }
   setTimeout(() => {

@@ -7,6 +7,7 @@ import { type Modals, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { formatText } from '../../app/texts'
 import { showSnackBar } from '../../ui/kit/components/SnackBar'
+import { demandUpdate } from '../../ui/start/ForceUpdatePage'
 
 const CHECK_EVERY = 3_600_000
 
@@ -49,7 +50,7 @@ async function check(): Promise<void> {
   if (isDesktop()) {
     // A mandatory update counts once it is here.
     if (manifest.version !== Api.preferencesGetString(VERSION)) toHost('download update', { json })
-  } else if (manifest.force) replaceRoute('/forceupdatepage')
+  } else if (manifest.force) demandUpdate()
   // A page that stays open for days would otherwise not look for its new files.
   else await (await navigator.serviceWorker?.getRegistration())?.update()
 }
@@ -72,7 +73,7 @@ function offer(): void {
   })
 }
 
-const demandOrOffer = (isForced: boolean) => (isForced ? replaceRoute('/forceupdatepage') : offer())
+const demandOrOffer = (isForced: boolean) => (isForced ? demandUpdate() : offer())
 
 function remember(update: { version: string; path: string; force: boolean } | null): void {
   Api.preferencesPutString(VERSION, update?.version ?? null)

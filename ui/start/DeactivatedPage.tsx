@@ -1,10 +1,13 @@
 import { useIntl } from 'react-intl'
+import { Navigate } from 'react-router'
+import { isDeactivated } from '../../app/start/tabs'
 import { EmptyScreen } from '../kit/components/EmptyScreen'
 import { SessionsIcon } from '../kit/icons'
 
 /** Another tab has taken over; only one may have the engine. */
 export function DeactivatedPage() {
   const intl = useIntl()
+  if (!isDeactivated()) return <Navigate to="/" replace />
   return (
     <main className="main flex h-screen bg-background-background">
       <EmptyScreen

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useNavigate } from 'react-router'
+import { Navigate, useNavigate } from 'react-router'
 import { replaceRoute } from '../../app/account/login'
 import { isDesktop, onHost, toHost } from '../../app/host'
 import { tell } from '../../app/notices'
@@ -11,8 +11,18 @@ const FORCE_UPDATE_DELAY = 900_000
 /** An update found right at the start cannot be put off: nobody is in the middle of anything. */
 const AT_START = 10_000
 
-/** The new version must be installed. */
-export function ForceUpdatePage() {
+let isDemanded = false
+
+/** Leaves everything for the page below. */
+export function demandUpdate(): void {
+  isDemanded = true
+  replaceRoute('/forceupdatepage')
+}
+
+/** The new version must be installed. A link to this page leads home: after a start the updater asks again by itself. */
+export const ForceUpdatePage = () => (isDemanded ? <Demand /> : <Navigate to="/" replace />)
+
+function Demand() {
   const intl = useIntl()
   const navigate = useNavigate()
   const [canWait] = useState(() => performance.now() >= AT_START)

@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
-import { isDesktop, openLink } from '../../../app/host'
+import { isDesktop, isOpenable, openLink } from '../../../app/host'
 import { opensHere, rewriteLinkAddress } from './address'
 
 /** An address in a text. The desktop program opens pages of the web in the system's browser. */
 export function EntityLink({ address, children }: { address: string; children: ReactNode }) {
   const target = rewriteLinkAddress(address)
+  if (!target.startsWith('#') && !isOpenable(target)) return <bdi dir="ltr">{children}</bdi>
   return (
     <a
       href={target}

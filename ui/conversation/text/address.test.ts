@@ -13,9 +13,10 @@ test.each([
   ['http://evil.test/?join.test/v1/join/abc', 'http://evil.test/?join.test/v1/join/abc'],
 ])('%s leads to %s', (written, target) => expect(rewriteLinkAddress(written, 'https://join.test/join')).toBe(target))
 
-test('only pages of the app itself open in its window', () => {
+test('only conversations and invitations open in the own window', () => {
   expect(opensHere('#/join/abc')).toBe(true)
-  expect(opensHere(`http://${location.host}/x`)).toBe(true)
+  expect(opensHere(`http://${location.host}/#/im/u5`)).toBe(true)
+  expect(opensHere(`http://${location.host}/#/deactivated`)).toBe(false)
   expect(opensHere(`http://evil.test/${location.host}`)).toBe(false)
 })
 

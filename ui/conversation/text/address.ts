@@ -18,10 +18,12 @@ export function rewriteLinkAddress(written: string, joinEndpoint = getWhitebrand
   return written.startsWith('//') ? `http:${written}` : `http://${written}`
 }
 
-/** Pages of the app itself open in place, all others in a window of their own. */
-export const opensHere = (target: string): boolean => {
+/** Conversations and invitations open in place, all else in a window of its own: somebody may name any page of the program. */
+export function opensHere(target: string): boolean {
+  const { joinEndpoint } = getWhitebrandValues()
   const host = hostOf(target)
-  return target.startsWith('#') || (host !== null && (host === location.host || host === hostOf(getWhitebrandValues().joinEndpoint)))
+  if (target.startsWith('#') || target.startsWith(`${joinEndpoint}/`)) return true
+  return host === location.host ? /^[^#]*#\/(im|join)(\/|$)/.test(target) : host !== null && host === hostOf(joinEndpoint)
 }
 
 // Marks that turn the reading direction, and characters without a width: in an address they only make it look like another one.
