@@ -19,6 +19,7 @@ test('Enter opens who was typed, not who was found for the first letters', async
   applyOperations({
     findPeers: () => new Promise((resolve) => (answer = resolve)),
     bindContacts: binding,
+    bindUpdateProcessor: binding,
     bindConnectState: binding,
     getUid: () => 1,
     preferencesGetString: () => '',

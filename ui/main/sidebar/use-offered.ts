@@ -1,18 +1,25 @@
-import { useEffect, useMemo, useReducer } from 'react'
+import { useEffect, useMemo, useReducer, useState } from 'react'
 import { Api, type JsGroup } from '../../../api'
+import { UpdateHeaderKey } from '../../../api/headers'
 import { ClosedGroupsStore } from '../../../app/frame/join'
 import { groupStore } from '../../../app/peers/live'
 import { useStore } from '../../../app/state'
+import { useUpdates } from '../../kit/hooks/updates'
 import { isOffered } from './rows'
 
 const NONE: readonly JsGroup[] = []
 
-/** The groups of a network that the user may join. They go as soon as they are closed or deleted. */
+/**
+ * The groups of a network that the user may join. They come as soon as they are opened to it, and go when they are closed or
+ * deleted.
+ */
 export function useOffered(parentId: number | null): readonly JsGroup[] {
   const closed = useStore(ClosedGroupsStore)
   const [changes, change] = useReducer((count: number) => count + 1, 0)
   const known = parentId === null ? NONE : Api.getGroupsByParentId(parentId)
-  const ids = known.flatMap(({ id, isMember }) => (isMember ? [] : id)).join()
+  const [opened, open] = useState<readonly number[]>([])
+  useUpdates({ [UpdateHeaderKey.GROUP_ACCESS_IN_PARENT_CHANGED]: ({ groupId }) => open((others) => [...others, Number(groupId)]) })
+  const ids = [...new Set([...known.flatMap(({ id, isMember }) => (isMember ? [] : id)), ...opened])].join()
   useEffect(() => {
     const ends = ids ? ids.split(',').map((id) => groupStore(Number(id)).subscribe(change)) : []
     return () => {
