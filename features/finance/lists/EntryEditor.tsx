@@ -21,6 +21,7 @@ export function EntryEditor<Fields extends { title: string }>({
   nameId,
   emptyId = 'formValidation.isRequired',
   testId,
+  above,
   children,
 }: {
   isOpen: boolean
@@ -35,7 +36,9 @@ export function EntryEditor<Fields extends { title: string }>({
   /** Said of an empty name. */
   emptyId?: string
   testId: string
-  children: ReactNode
+  /** What stands before the name, so that nobody misses it. */
+  above?: ReactNode
+  children?: ReactNode
 }) {
   const intl = useIntl()
   const [wasTried, setTried] = useState(false)
@@ -63,6 +66,7 @@ export function EntryEditor<Fields extends { title: string }>({
       hasChanges={hasChanges}
       testId={`${testId}-modal`}
     >
+      {above}
       <TextField
         labelId={nameId}
         value={fields.title}

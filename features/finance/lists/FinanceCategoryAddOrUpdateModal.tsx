@@ -8,7 +8,7 @@ import { EntryEditor } from './EntryEditor'
 export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'financeCategoryAddOrUpdate'>) {
   const named = useName()
   const stored = useBook(dialog.peer)?.categories.find(({ rid }) => rid === dialog.rid)
-  const draft = useDraft({ title: stored?.title ?? '', type: stored?.type ?? ('CAT_IN' as FinanceTagType) })
+  const draft = useDraft({ title: stored?.title ?? '', type: stored?.type ?? ('CAT_OUT' as FinanceTagType) })
   return (
     <EntryEditor
       {...dialog}
@@ -18,18 +18,19 @@ export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'fin
       titleId="modals.financeCategoryAddOrUpdate.title"
       nameId="modals.financeCategoryAddOrUpdate.titleInput"
       testId="finance-category"
-    >
-      <RadioField
-        labelId="modals.transaction.category"
-        isRow
-        options={[
-          { id: 'CAT_IN', label: named('finance.income') },
-          { id: 'CAT_OUT', label: named('finance.expense') },
-        ]}
-        value={draft.fields.type}
-        onChange={(type) => type && draft.set('type', type as FinanceTagType)}
-        testId="finance-category-type"
-      />
-    </EntryEditor>
+      above={
+        <RadioField
+          labelId="modals.transaction.category"
+          isRow
+          options={[
+            { id: 'CAT_IN', label: named('finance.income') },
+            { id: 'CAT_OUT', label: named('finance.expense') },
+          ]}
+          value={draft.fields.type}
+          onChange={(type) => type && draft.set('type', type as FinanceTagType)}
+          testId="finance-category-type"
+        />
+      }
+    />
   )
 }
