@@ -21,6 +21,7 @@ export default function EducationAddOrUpdateItemModal({ gid, rid, kind, sectionI
       {...frame}
       peer={peer}
       titleId={`modals.EducationAddOrUpdateItem.${rid === undefined ? 'create' : 'update'}.${shownKind}`}
+      {...(shownKind === 'lesson' && { hintId: 'modals.EducationAddOrUpdateItem.lessonHelper' })}
       entry={entry}
       sectionId={sectionId}
       sections={shownKind === 'section' ? undefined : outline.sections}

@@ -1,8 +1,10 @@
 import { useCallback } from 'react'
+import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../app/messages/message'
 import { isTalk } from '../../app/messages/talk'
 import type { UiPeer } from '../../app/peers/peer'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { belongs } from './belongs'
 
 /** The talk of one lesson: with everybody, or between the teachers and one student. */
@@ -19,6 +21,7 @@ export function EducationLesson({
   isAdmin: boolean
   isGuest: boolean
 }) {
+  const intl = useIntl()
   const filter = useCallback(
     (messages: readonly UiMessage[]) => messages.filter((message) => isTalk(message) && (!isAdmin || belongs(message, studentId))),
     [isAdmin, studentId],
@@ -30,6 +33,7 @@ export function EducationLesson({
         target={{ peer, parentId: lessonId, isPublic: isAdmin && studentId === undefined, receiverId: studentId ?? null }}
         filter={filter}
         canWrite={!isGuest}
+        {...(isAdmin && studentId === undefined && { empty: <EmptyScreen text={intl.formatMessage({ id: 'education.emptyLesson' })} /> })}
       />
     </div>
   )

@@ -239,11 +239,11 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
   expect(ar.formatServiceMessage(sender, content, groupType)).toBe(inArabic)
 })
 
-test('Turkish verbs follow the person', () => {
+test('Turkish verbs follow the person, and what stands behind a name has none', () => {
   const created = service('serviceGroupCreated', {})
   expect(tr.formatServiceMessage(2, created, 'PROJECT')).toBe('Benny projeyi oluşturdu')
   expect(tr.formatServiceMessage(1, created, 'PROJECT')).toBe('Siz projeyi oluşturdunuz')
-  expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('yeni toplantı oluşturdunuz')
+  expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('yeni toplantı')
   expect([tr.formatGroupMembers(10), tr.formatOnlineMembers(2)]).toEqual(['10 üye', '2 çevrimiçi'])
 })
 

@@ -8,6 +8,7 @@ import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { NoFiles } from '../../../ui/elements/form/NoFiles'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useGone } from '../../../ui/elements/use-gone'
@@ -134,14 +135,14 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
           />
         </div>
       ) : tab === 'media' ? (
-        <ThreadMedia peer={peer} parentId={rid!} />
+        <ThreadMedia peer={peer} parentId={rid!} empty={<NoFiles openComments={() => setTab('comments')} />} />
       ) : (
         <ThreadSection
           key={tab}
           target={{ peer, parentId: rid! }}
           canWrite={tab === 'comments' && group.isMember}
           onLeave={onClose}
-          {...(tab === 'files' && { filter: files })}
+          {...(tab === 'files' && { filter: files, empty: <NoFiles openComments={() => setTab('comments')} /> })}
         />
       )}
     </ModalFrame>

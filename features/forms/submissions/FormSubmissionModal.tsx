@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { markSeen } from '../../../app/chat/seen'
@@ -12,6 +12,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
+import { NoFiles } from '../../../ui/elements/form/NoFiles'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
@@ -50,8 +51,9 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
   useGone(submissions !== null && !submission, { isOpen, onClose }, target)
   useMarkSeen(peer, submission)
 
-  const thread = (filter: typeof onlyComments, canWrite: boolean) =>
-    target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} />
+  const thread = (filter: typeof onlyComments, canWrite: boolean, empty?: ReactNode) =>
+    target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} empty={empty} />
+  const noFiles = <NoFiles openComments={() => setTab('comments')} />
   const discussion = () => [
     {
       id: 'comments' as const,
@@ -64,8 +66,12 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
       testId: 'form-submission-comments',
       content: thread(onlyComments, isAdmin || settings.canWriteTimeLine),
     },
-    { id: 'media' as const, label: text('modals.formSubmission.media'), content: <ThreadMedia peer={peer} parentId={rid} /> },
-    { id: 'files' as const, label: text('modals.formSubmission.files'), content: thread(files, false) },
+    {
+      id: 'media' as const,
+      label: text('modals.formSubmission.media'),
+      content: <ThreadMedia peer={peer} parentId={rid} empty={noFiles} />,
+    },
+    { id: 'files' as const, label: text('modals.formSubmission.files'), content: thread(files, false, noFiles) },
   ]
   return (
     <FormPlaceContext value={{ peer, submissionId: rid, senderId: submission?.senderId ?? null }}>

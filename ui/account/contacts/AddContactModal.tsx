@@ -11,11 +11,12 @@ import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Spinner } from '../../kit/components/Spinner'
 import { AddPersonIcon, ChatIcon, SearchIcon } from '../../kit/icons'
-import { useKitTexts } from '../../kit/texts'
 import type { DialogProps } from '../../main/modals/dialog'
 import { PERSON_ROW, PersonRow } from './PersonRow'
 
 const SEARCH_AFTER = 300
+/** Fewer digits are no number yet. */
+const WHOLE = 10
 
 type Found = { phone: string; users?: readonly JsUser[]; hasFailed?: boolean }
 
@@ -47,7 +48,6 @@ function usePhoneSearch(phone: string): { found: Found | null; isSearching: bool
 /** Finds somebody by phone number and begins the conversation. */
 export default function AddContactModal({ isOpen, onClose }: DialogProps<'addContact'>) {
   const intl = useIntl()
-  const text = useKitTexts()
   const navigate = useNavigate()
   const [phone, setPhone] = useKept('phone', '')
   const { found, isSearching } = usePhoneSearch(phone)
@@ -106,8 +106,8 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
             />
           </div>
         ))}
-        {found && !isSearching && users.length === 0 && (
-          <EmptyScreen text={found.hasFailed ? intl.formatMessage({ id: 'menu.errors.UNKNOWN_ERROR' }) : text('nothingFound')} />
+        {found && !isSearching && users.length === 0 && (found.hasFailed || phone.length >= WHOLE) && (
+          <EmptyScreen text={intl.formatMessage({ id: found.hasFailed ? 'menu.errors.UNKNOWN_ERROR' : 'modals.addContact.nobody' })} />
         )}
       </div>
     </ModalFrame>

@@ -69,7 +69,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
       ) : (
         <EmptyScreen
           picture={<ContactIcon className="w-12" color="disabled" />}
-          text={intl.formatMessage({ id: 'modal.contacts.notFound' })}
+          text={intl.formatMessage({ id: contacts.length > 0 ? 'modal.contacts.notFound' : 'modals.contacts.empty' })}
         />
       )}
     </ModalFrame>

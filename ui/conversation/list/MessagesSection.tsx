@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useOnline } from '../../../app/account/online'
@@ -25,10 +25,12 @@ export function MessagesSection({
   filter,
   onLeave,
   renderPinnedMessage,
+  empty,
 }: {
   filter?: MessageFilter
   onLeave?: () => void
   renderPinnedMessage?: RenderPinnedMessage
+  empty?: ReactNode
 }) {
   const chat = useChat()
   const target = chat.target()
@@ -48,7 +50,7 @@ export function MessagesSection({
   if (state.isLoaded && !isOnline && !target.parentId && !isBeginning(state)) return <LastMessage peer={target.peer} />
   if (!state.isLoaded || !isBeginning(state) || (isPatient && isLoadingWhole))
     return <MessageListSkeleton isGroup={group !== null && group.type !== 'channel'} />
-  return <NoMessages />
+  return empty ?? <NoMessages />
 }
 
 /** Of a conversation that was never opened, the list knows the last message. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { openThread } from '../../../app/chat/conversation'
 import { ComposeSection } from '../../composer/compose/section'
@@ -17,10 +17,12 @@ interface ThreadSectionProps {
   /** Somebody's conversation was opened from here: time to close the dialog around it. */
   onLeave?: () => void
   renderPinnedMessage?: RenderPinnedMessage
+  /** Said while there are no messages. */
+  empty?: ReactNode
 }
 
 /** The discussion of an item: the same list and composer as a conversation, with a text, reply and selection of their own. */
-export function ThreadSection({ target, filter, canWrite = true, onLeave, renderPinnedMessage }: ThreadSectionProps) {
+export function ThreadSection({ target, filter, canWrite = true, onLeave, renderPinnedMessage, empty }: ThreadSectionProps) {
   const { peer, parentId, isPublic, receiverId } = target
   const [thread, setThread] = useState<Chat | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same item in a new record is the same discussion
@@ -39,6 +41,7 @@ export function ThreadSection({ target, filter, canWrite = true, onLeave, render
           {...(filter && { filter })}
           {...(onLeave && { onLeave })}
           {...(renderPinnedMessage && { renderPinnedMessage })}
+          empty={empty}
         />
         {canWrite && <ComposeSection target={target} />}
       </div>

@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
 import { FormMediaGrid, type MediaItem } from './media'
 
-/** Pictures and videos of an item's discussion, the latest first. */
-export function ThreadMedia({ peer, parentId }: { peer: UiPeer; parentId: string }) {
+/** Pictures and videos of an item's discussion, the latest first; `empty` where there are none. */
+export function ThreadMedia({ peer, parentId, empty }: { peer: UiPeer; parentId: string; empty: ReactNode }) {
   const [messages, setMessages] = useState<ReadonlyMap<string, UiMessage>>(new Map())
   useEffect(() => {
     const binding = MessagesDB(peer.key).bindMessages({
@@ -21,9 +21,10 @@ export function ThreadMedia({ peer, parentId }: { peer: UiPeer; parentId: string
       if (content.content !== 'photo' && content.content !== 'video' && content.content !== 'animation') return []
       return [{ id: rid, name: content.fileName, type: content.content === 'video' ? 'video' : 'photo', source: content.fileUrl }]
     })
+  if (items.length === 0) return empty
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
-      <FormMediaGrid items={items} emptyText />
+      <FormMediaGrid items={items} />
     </div>
   )
 }

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { download } from '../../conversation/media/downloads'
@@ -23,20 +22,8 @@ export interface MediaItem {
 }
 
 /** Pictures and videos in squares, four to a row. A press shows them large. */
-export function FormMediaGrid({
-  items,
-  onDelete,
-  emptyText,
-}: {
-  items: readonly MediaItem[]
-  onDelete?: (id: string) => void
-  emptyText?: boolean
-}) {
-  const intl = useIntl()
-  if (items.length === 0)
-    return emptyText ? (
-      <p className="py-10 text-center text-sm text-typo-secondary">{intl.formatMessage({ id: 'mediaGird.nothingToShow' })}</p>
-    ) : null
+export function FormMediaGrid({ items, onDelete }: { items: readonly MediaItem[]; onDelete?: (id: string) => void }) {
+  if (items.length === 0) return null
   return (
     <ul className="grid grid-cols-4 gap-2">
       {items.map((item) => (

@@ -25,6 +25,8 @@ export interface EntryChanges {
 export interface EntryModalProps {
   peer: UiPeer
   titleId: string
+  /** Below the description. */
+  hintId?: string
   /** None for a new one. */
   entry?: Entry | undefined
   /** Where a new one begins. */
@@ -47,6 +49,7 @@ const NO_SECTION = 'none'
 export function EntryModal({
   peer,
   titleId,
+  hintId = 'modals.EducationAddOrUpdateItem.descriptionHelper',
   entry,
   sectionId = '',
   sections,
@@ -162,7 +165,7 @@ export function EntryModal({
       />
       <TextField
         labelId="modals.EducationAddOrUpdateItem.description"
-        hint={intl.formatMessage({ id: 'modals.EducationAddOrUpdateItem.descriptionHelper' })}
+        hint={intl.formatMessage({ id: hintId })}
         value={fields.description}
         onChange={(description) => set('description', description)}
         lines={2}
