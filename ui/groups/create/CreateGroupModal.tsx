@@ -131,7 +131,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
     {
       id: 'members',
       title: text(`modals.createGroup.setGroupMembers.${type}`),
-      content: <MembersStep selection={members} />,
+      content: <MembersStep selection={members} isInNetwork={Boolean(parentNetworkId)} />,
     },
     {
       id: 'access',

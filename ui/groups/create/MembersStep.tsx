@@ -8,7 +8,7 @@ import { PeopleSearch } from '../people-selection/PeopleSearch'
 import { personOfContact, type Selection } from '../people-selection/selection'
 
 /** Who belongs to the new group from the start. */
-export function MembersStep({ selection }: { selection: Selection }) {
+export function MembersStep({ selection, isInNetwork }: { selection: Selection; isInNetwork: boolean }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const contacts = useContacts()
@@ -46,7 +46,7 @@ export function MembersStep({ selection }: { selection: Selection }) {
           people={people}
           selection={selection}
           isGrid
-          emptyText={text(contacts.length === 0 || wanted ? 'invite.notFound' : 'modals.userSelection.nothingToShow')}
+          emptyText={text(isInNetwork ? 'modals.createGroup.membersLater' : 'invite.notFound')}
           testId="createGroup-contact"
         />
       </div>
