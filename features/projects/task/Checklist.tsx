@@ -107,7 +107,7 @@ export function Checklist({
                   disabled={disabled}
                   dir="auto"
                   aria-label={title}
-                  className={cx(INPUT, checked && 'text-typo-secondary line-through')}
+                  className={cx(INPUT, checked && 'line-through', checked && !disabled && 'text-typo-secondary')}
                 />
                 {!disabled && (
                   <IconButton

@@ -17,7 +17,7 @@ export function SwitchField({ value, onChange, label, hint, disabled, testId, cl
   const { frame } = useField({ ...props, value, label, hint, disabled })
   return (
     <label
-      className={cx('relative flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-55', className)}
+      className={cx('relative flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-70', className)}
     >
       <span className="flex min-w-0 flex-1 flex-col">
         <span className="text-sm text-typo-primary first-letter:uppercase">{frame.name}</span>
@@ -59,7 +59,7 @@ export function CheckboxField({
     <label
       className={cx(
         'relative flex min-h-9 cursor-pointer items-center gap-3 text-sm text-typo-primary',
-        disabled && 'cursor-default opacity-55',
+        disabled && 'cursor-default opacity-70',
         className,
       )}
     >

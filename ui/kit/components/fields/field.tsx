@@ -136,7 +136,10 @@ export function useRefusing(
   })
 }
 
-/** Label above, notice below. The notice's line is always there, so that nothing moves when an error appears, and it stands nearer to its own field than to the next. */
+/**
+ * Label above, notice below. The notice's line is always there, so that nothing moves when an error appears, and it stands nearer to its own
+ * field than to the next. Where nothing can be changed, what stands there is read all the same: it isn't fainter than 4.5 to 1.
+ */
 export function FieldFrame({
   id,
   name,
@@ -157,7 +160,7 @@ export function FieldFrame({
   children: ReactNode
 }) {
   return (
-    <div className={cx('flex min-w-0 flex-col', disabled && 'opacity-55', className)}>
+    <div className={cx('flex min-w-0 flex-col', disabled && 'opacity-70', className)}>
       {name && (
         <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
           {name}
