@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { FormFieldType, readElements } from '../../../ui/elements/form/element'
 import { useGone } from '../../../ui/elements/use-gone'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
@@ -70,7 +71,7 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
         labelId={`${TEXTS}type`}
         value={fields.type}
         onChange={(type) => set('type', type ?? FormFieldType.EDITTEXT_TEXT_SINGLELINE)}
-        options={types.map((id) => ({ id, label: intl.formatMessage({ id: `form.fieldTypes.${id}` }) }))}
+        options={types.map((id) => ({ id, label: capital(intl.formatMessage({ id: `form.fieldTypes.${id}` })) }))}
         testId="custom-field-type"
       />
       {hasOptions(fields.type) && (
