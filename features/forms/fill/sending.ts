@@ -9,7 +9,7 @@ import { tell } from '../../../app/notices'
 import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
-import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
+import { type Cell, type FieldValue, type FormElement, FormFieldType, toStoredValue } from '../../../ui/elements/form/element'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
 
@@ -18,11 +18,7 @@ const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
-type FilledPlace = FormPlace & { peer: UiPeer }
-
-async function withoutFiles(place: FilledPlace, value: FieldValue): Promise<FieldValue> {
-  // The rows of a table name theirs already.
-  if (typeof value === 'string') await sendHeldFiles(place, value)
+async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
   if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
   return Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
 }
@@ -55,7 +51,7 @@ export interface FilledForm {
  * nobody has touched here is the same in both.
  */
 export async function cellsOf(
-  place: FilledPlace,
+  place: FormPlace & { peer: UiPeer },
   { elements, isShown, given, seen, edited }: FilledForm,
 ): Promise<{ to: Cell[]; from: Cell[] }> {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
@@ -66,6 +62,8 @@ export async function cellsOf(
     const value = given[tag]
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
+    // The rows of a table name their files already.
+    if (type === FormFieldType.TABLE) await sendHeldFiles(place, String(value))
     return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
   })
   const before = ([tag, cell]: [string, Cell]): Cell => {

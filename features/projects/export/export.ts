@@ -32,8 +32,8 @@ export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promis
     const { group, tasks } = await readTasks(gid)
     const content =
       format === 'csv'
-        ? new Blob([toCsv(toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
-        : await toXlsx(toBlocks(tasks, group), 'Project Tasks', 'Project export')
+        ? new Blob([toCsv(await toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
+        : await toXlsx(await toBlocks(tasks, group), 'Project Tasks', 'Project export')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     tellFailure(error)

@@ -1,6 +1,6 @@
 import type { JsGroup } from '../../../api'
 import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
-import { FormFieldType } from '../../../ui/elements/form/element'
+import { cellOf } from '../../../ui/elements/form/answer-cell'
 import { numberCell, personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, specialFields } from '../model'
@@ -13,7 +13,7 @@ type Text = SheetCell | undefined
 interface Column {
   header: string
   /** Several entries stand below each other in a workbook, and one after the other in a text file. */
-  cell(task: CompiledTask, place: number): Text | readonly string[]
+  cell(task: CompiledTask, place: number): Text | readonly string[] | Promise<SheetCell>
 }
 
 /** Fills three columns of a workbook, and one of a text file. */
@@ -67,47 +67,44 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     ...optional,
     { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personCell) },
     { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },
-    ...customFields(group).flatMap(({ tag, title, type }) => {
+    ...customFields(group).flatMap((field) => {
+      const { tag, title } = field
       if (!tag) return []
-      const cell = ({ customFields }: CompiledTask) => {
-        const value = readCustomValues(customFields)[tag] ?? ''
-        if (type === FormFieldType.PICKER_DATE) return day(value)
-        return type === FormFieldType.EDITTEXT_NUMBER ? numberCell(value) : value
-      }
-      return [{ header: title, cell }]
+      return [{ header: title, cell: (task: CompiledTask) => cellOf({ ...field, tag }, readCustomValues(task.customFields)[tag] ?? '') }]
     }),
   ]
 }
 
 /** One row a task. */
-export function toLines(tasks: readonly CompiledTask[], group: JsGroup): SheetCell[][] {
+export async function toLines(tasks: readonly CompiledTask[], group: JsGroup): Promise<SheetCell[][]> {
   const columns = columnsOf(group)
   const join = (entries: readonly string[]) => entries.join(' | ')
-  return [
-    columns.map(({ header }) => header),
-    ...tasks.map((task, index) =>
-      columns.map((column) => {
+  const lineOf = (task: CompiledTask, index: number) =>
+    Promise.all(
+      columns.map(async (column) => {
         if ('items' in column) return join(column.items(task).map(({ title, checked }) => `${title} ${checked ? '✓' : '✕'}`))
-        const cell = column.cell(task, index + 1) ?? ''
+        const cell = (await column.cell(task, index + 1)) ?? ''
         return typeof cell === 'object' ? join(cell) : cell
       }),
-    ),
-  ]
+    )
+  return [columns.map(({ header }) => header), ...(await Promise.all(tasks.map(lineOf)))]
 }
 
 /** As many rows a task as its longest list has entries. All else reaches over them. */
-export function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): (SheetCell | MergedCell | null)[][] {
+export async function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): Promise<(SheetCell | MergedCell | null)[][]> {
   const columns = columnsOf(group)
-  const blocks = tasks.flatMap((task, index) => {
-    const cells = columns.flatMap((column): (Text | readonly string[])[] => {
-      if (!('items' in column)) return [column.cell(task, index + 1)]
-      const items = column.items(task)
-      return [
-        items.map(({ title }) => title),
-        items.map(({ checked }) => (checked ? '✓' : '')),
-        items.map(({ checked }) => (checked ? '' : '✕')),
-      ]
-    })
+  const blockOf = async (task: CompiledTask, index: number) => {
+    const cells = await Promise.all(
+      columns.flatMap((column): ReturnType<Column['cell']>[] => {
+        if (!('items' in column)) return [column.cell(task, index + 1)]
+        const items = column.items(task)
+        return [
+          items.map(({ title }) => title),
+          items.map(({ checked }) => (checked ? '✓' : '')),
+          items.map(({ checked }) => (checked ? '' : '✕')),
+        ]
+      }),
+    )
     const rows = Math.max(1, ...cells.map((cell) => (typeof cell === 'object' ? cell.length : 1)))
     return Array.from({ length: rows }, (_, row) =>
       cells.map((cell) => {
@@ -115,6 +112,7 @@ export function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): (Sheet
         return row === 0 ? { value: cell ?? '', rows } : null
       }),
     )
-  })
-  return [columns.flatMap((column) => ('items' in column ? column.headers : [column.header])), ...blocks]
+  }
+  const blocks = await Promise.all(tasks.map(blockOf))
+  return [columns.flatMap((column) => ('items' in column ? column.headers : [column.header])), ...blocks.flat()]
 }

@@ -1,9 +1,32 @@
-import { commaText, formatDate, formatText, getLanguage } from '../../../app/texts'
-import { numberCell } from '../spreadsheet/cells'
+import { answered, commaText, formatDate, getLanguage } from '../../../app/texts'
+import { loadPeople, numberCell, personCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
 import { timeText } from './answer-words'
 import { divisionNames } from './DivisionField'
-import { type FormElement, identifierOf, NO, readDay, readMinutes, FormFieldType as T, YES } from './element'
+import {
+  type Cell,
+  FILE_TYPES,
+  type FormElement,
+  identifierOf,
+  NO,
+  readDay,
+  readElements,
+  readMinutes,
+  readRows,
+  readUserIds,
+  FormFieldType as T,
+  YES,
+} from './element'
+
+/** A row of a table. Its pictures aren't in a spreadsheet. */
+async function lineOf(columns: readonly FormElement[], row: readonly Cell[]): Promise<string> {
+  const cells = columns.map(async (column) => {
+    const value = row.find(({ tag }) => tag === column.tag)?.value
+    const cell = value && !FILE_TYPES.includes(column.type) ? String(await cellOf(column, value)) : ''
+    return cell && answered(column.title ?? '', cell)
+  })
+  return commaText(await Promise.all(cells))
+}
 
 /** An answer as a spreadsheet shows it: what is stored of dates and times are mere numbers. */
 export async function cellOf(element: FormElement, value: string, number: number | null = null): Promise<SheetCell> {
@@ -12,8 +35,16 @@ export async function cellOf(element: FormElement, value: string, number: number
   switch (element.type) {
     case T.EDITTEXT_NUMBER:
       return numberCell(value)
-    case T.TABLE:
-      return formatText('form.export.notSupported')
+    case T.TABLE: {
+      const columns = readElements(element.schema)
+      const lines = await Promise.all(readRows(value).map((row) => lineOf(columns, row)))
+      return lines.filter(Boolean).join('\n')
+    }
+    case T.USER: {
+      const people = readUserIds(value)
+      await loadPeople(people)
+      return commaText(people.map(personCell))
+    }
     case T.COUNTRY_DIVISION:
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
