@@ -50,7 +50,7 @@ export function MessagesSection({
   if (state.isLoaded && !isOnline && !target.parentId && !isBeginning(state)) return <LastMessage peer={target.peer} />
   if (!state.isLoaded || !isBeginning(state) || (isPatient && isLoadingWhole))
     return <MessageListSkeleton isGroup={group !== null && group.type !== 'channel'} />
-  return empty ?? <NoMessages />
+  return <NoMessages>{empty}</NoMessages>
 }
 
 /** Of a conversation that was never opened, the list knows the last message. */
@@ -87,8 +87,14 @@ function usePatience(): boolean {
   return isPatient
 }
 
-function NoMessages() {
+function NoMessages({ children }: { children: ReactNode }) {
   const intl = useIntl()
+  if (children)
+    return (
+      <div className="flex h-full" data-testid="no-messages">
+        {children}
+      </div>
+    )
   return (
     <Wallpaper>
       <div className="flex h-full items-center justify-center" data-testid="no-messages">
