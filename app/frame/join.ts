@@ -1,5 +1,5 @@
 import { Api, type JsError, type JsGroup } from '../../api'
-import { whileOnline } from '../account/online'
+import { whenConnected, whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
 import { checkOnline, tellFailure } from '../failures'
 import { ask, type Modals, openModal } from '../modals'
@@ -11,6 +11,8 @@ import { createValue, type Store } from '../state'
 const INVITATION_LENGTH = 32
 /** So long the question waits to know which group it is about. */
 const PATIENCE = 3000
+/** So long a program that has only just begun may need for its connection. */
+const START = 10_000
 
 type Invited = NonNullable<Modals['confirm']['about']>
 
@@ -89,20 +91,31 @@ const REFUSALS = ['USER_ALREADY_JOINED', 'INVALID_INVITE_TOKEN', 'USER_IS_BANNED
 
 async function joinInvited(token: string, navigate: (path: string) => void): Promise<void> {
   tell('join.pending')
-  try {
-    const joined = await whileOnline(Api.joinGroupViaToken(token))
-    // An answer that came after minutes would find the person at something else.
-    if (!joined) return openModal('info', { textId: 'start.failedHint' })
-    navigate(groupPath(await Api.loadAndGetGroup(joined.id)))
-  } catch (error) {
-    console.warn('The invitation was refused', error)
-    const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
-    const known = tag === 'USER_ALREADY_JOINED' ? await invitedGroup(token) : null
-    if (known) navigate(groupPath(known))
-    else openModal('info', { textId: REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed' })
-  } finally {
+  const isConnected = await Promise.race([whenConnected().then(() => true), new Promise<false>((done) => setTimeout(done, START, false))])
+  // Nothing is asked then: it would be done at some time later.
+  if (!isConnected) {
     untell('join.pending')
+    return openModal('info', { textId: 'start.failedHint' })
   }
+  let isWaitedFor = true
+  const join = async () => {
+    try {
+      const joined = await Api.joinGroupViaToken(token)
+      if (isWaitedFor) navigate(groupPath(await Api.loadAndGetGroup(joined.id)))
+      else tell('join.success')
+    } catch (error) {
+      console.warn('The invitation was refused', error)
+      const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
+      const known = tag === 'USER_ALREADY_JOINED' ? await invitedGroup(token) : null
+      if (known && isWaitedFor) navigate(groupPath(known))
+      else openModal('info', { textId: REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed' })
+    } finally {
+      untell('join.pending')
+    }
+  }
+  // Where the line breaks it goes out all the same, but an answer after minutes finds the person at something else.
+  await whileOnline(join())
+  isWaitedFor = false
 }
 
 /** The group of an invitation that the user has followed before; null when the service doesn't tell. */

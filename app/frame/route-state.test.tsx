@@ -3,7 +3,7 @@
 import { act, render } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { applyOperations, type Operations } from '../../api'
+import { applyOperations, type ConnectState, type Operations } from '../../api'
 import { ModalStore } from '../modals'
 import { groupPath, parentPath, peerFromPath, routeNetworkId } from '../peers/routes'
 import { SidebarStore } from './sidebar'
@@ -14,13 +14,21 @@ import { unbindDialogList } from './dialog-list'
 import { useRouteState } from './route-state'
 
 let bound: string[]
+let connection: ConnectState
+let tellConnection: (state: ConnectState) => void
 let joined: () => Promise<{ id: number }>
 const types: Record<number, string> = { 5: 'network', 6: 'group' }
 
 beforeEach(() => {
   unbindDialogList()
   bound = []
+  connection = 'online'
   applyOperations({
+    bindConnectState(deliver: typeof tellConnection) {
+      tellConnection = deliver
+      deliver(connection)
+      return { unbind() {} }
+    },
     getGroup: (id: number) => ({ id, type: types[id], isMember: id !== 6, ext: { 'meta-network-color': 'teal' } }),
     loadAndGetGroup: async (id: number) => ({ id, type: types[id] }),
     bindDialogs: (...args: unknown[]) => {
@@ -88,6 +96,17 @@ test('a join link opens a known group, and asks before it joins another', async 
 
   await open('/join/nobody')
   expect(ModalStore.getState().info).toMatchObject({ textId: 'modals.info.invalidLink' })
+})
+
+test('whoever agrees before the page is connected joins once it is', async () => {
+  connection = 'connecting'
+  const asked = vi.fn(async () => ({ id: 6 }))
+  joined = asked
+  const router = await open('/join/club')
+  await act(async () => confirm()!.onConfirm())
+  expect(asked).not.toHaveBeenCalled()
+  await act(async () => tellConnection('updating'))
+  await vi.waitFor(() => expect(router.state.location.pathname).toBe('/im/g6'))
 })
 
 test('an invitation names its group where the service tells, and a refused one says why', async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { CreateGroup, EditGroupShortName } from '../../engine/schema/groups'
+import { CreateGroup, GetGroupInviteUrl } from '../../engine/schema/groups'
 import { openPair, type Program, slowDown, startProgram } from '../program'
 
 // One makes a group and settles things in it, the other sees what comes of it on a phone.
@@ -39,14 +39,15 @@ test('a group is made by keyboard alone, and whoever was chosen finds it in the 
   await sara.waitForURL(/#\/im\/g\d+/)
   await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('hello')
   program.gateway.delay = 0
+  await slowDown(sara, 1)
   await row(daniel, 'باغ').waitFor()
 })
 
 test('whoever joins by a link and types on writes all of it into the group', async () => {
   const maryam = program.gateway.account('0912 333 3333', 'Maryam')
   const { group } = maryam.call(CreateGroup({ rid: 1n, title: 'Choir', users: [], groupType: 'GROUP' }))
-  maryam.call(EditGroupShortName({ groupPeer: maryam.group(group!.id).groupPeer, shortName: 'choir' }))
-  await sara.evaluate(() => (location.hash = '#/join/choir'))
+  const { url } = maryam.call(GetGroupInviteUrl({ groupPeer: maryam.group(group!.id).groupPeer }))
+  await sara.goto(`${program.url}#/join/${url.split('/').at(-1)}`)
   const answer = sara.getByTestId('confirm-modal-confirm-button')
   await answer.waitFor()
   program.gateway.delay = 400
@@ -55,8 +56,8 @@ test('whoever joins by a link and types on writes all of it into the group', asy
   await expect.poll(() => sara.getByTestId('dialog-title').innerText()).toContain('Choir')
   await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('Hello everybody')
   program.gateway.delay = 0
-  await slowDown(sara, 1)
   await row(sara, 'باغ').click()
+  await expect.poll(() => sara.getByTestId('dialog-title').innerText()).toContain('باغ')
 })
 
 test('a new administrator renames the group, and is out of it with the next press of the owner', async () => {
