@@ -187,6 +187,8 @@ export function ModalFrame({
           if (!next) void latestClose.current()
         }}
         isDismissable
+        // On phones it shows only once the keyboard is there. Whoever taps before has seen nothing to tap beside.
+        shouldCloseOnInteractOutside={() => !(Number.parseFloat(getComputedStyle(dialog.current!.closest('.modal-layer')!).opacity) < 1)}
         // A second press on what fades out is no press beside the dialog below.
         {...(!isOpen && { 'data-react-aria-top-layer': true })}
         UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
