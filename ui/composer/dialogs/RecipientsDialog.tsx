@@ -81,8 +81,8 @@ export function RecipientsDialog({
           placeholder={text('search.placeholder')}
           testId="recipients-search"
         />
-        <ChosenPeople selection={selection} />
         <PeopleList key={search} people={shown} selection={selection} isGrid className="mt-2 min-h-60" testId="recipient" />
+        <ChosenPeople selection={selection} />
       </div>
     </ModalFrame>
   )

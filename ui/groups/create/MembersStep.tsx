@@ -39,7 +39,6 @@ export function MembersStep({ selection, isInNetwork }: { selection: Selection; 
           {text('modals.createGroup.clearAllRecipients')}
         </Button>
       </div>
-      <ChosenPeople selection={selection} />
       <div className="flex h-75">
         <PeopleList
           key={search}
@@ -50,6 +49,7 @@ export function MembersStep({ selection, isInNetwork }: { selection: Selection; 
           testId="createGroup-contact"
         />
       </div>
+      <ChosenPeople selection={selection} />
     </>
   )
 }

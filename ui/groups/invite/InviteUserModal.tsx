@@ -109,7 +109,6 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
           isBusy={isSearching}
           testId="inviteUserModal-search-input"
         />
-        <ChosenPeople selection={selection} />
         <PeopleList
           key={wanted}
           people={others.length > 0 ? [...people, { caption: text('invite.userDivider') }, ...others] : people}
@@ -119,6 +118,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
           className="mt-2"
           testId={wanted ? 'inviteUserModal-searchResults' : 'inviteUserModal-contact'}
         />
+        <ChosenPeople selection={selection} />
       </div>
     </ModalFrame>
   )

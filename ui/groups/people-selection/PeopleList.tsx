@@ -1,9 +1,9 @@
-import { type ReactNode, useMemo } from 'react'
+import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { Avatar } from '../../kit/components/Avatar'
 import { cx } from '../../kit/components/cx'
 import { Tick } from '../../kit/components/fields/choices'
-import { PeerChip, type PickablePeer } from '../../kit/components/fields/PeoplePicker'
+import { ChosenPeers, type PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { CheckIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -147,15 +147,7 @@ function PersonRow({ person, isChosen, isMember, onPress, testId }: PersonProps 
   )
 }
 
-/** The chosen ones above a list; a press on a cross takes one back. */
-export function ChosenPeople({ selection, children }: { selection: Selection; children?: ReactNode }) {
-  if (selection.chosen.length === 0) return null
-  return (
-    <div className="flex max-h-22 shrink-0 flex-wrap gap-1.5 overflow-y-auto py-2" data-testid="chosen-people">
-      {selection.chosen.map((person) => (
-        <PeerChip key={person.key} peer={{ ...person, title: shortName(person.title) }} onRemove={() => selection.toggle(person)} />
-      ))}
-      {children}
-    </div>
-  )
-}
+/** The chosen ones, by their short names. */
+export const ChosenPeople = ({ selection }: { selection: Selection }) => (
+  <ChosenPeers peers={selection.chosen.map((person) => ({ ...person, title: shortName(person.title) }))} onRemove={selection.toggle} />
+)

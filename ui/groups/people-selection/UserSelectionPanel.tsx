@@ -90,7 +90,6 @@ export function UserSelectionPanel({
             {text(errorMessageId)}
           </Typography>
         )}
-        <ChosenPeople selection={selection} />
         {sections.length > 1 && (
           <Tabs
             items={sections.map(({ id, tabName }) => ({ id, label: tabName }))}
@@ -109,6 +108,7 @@ export function UserSelectionPanel({
           className="mt-2 min-h-60"
           testId="userSelection-person"
         />
+        <ChosenPeople selection={selection} />
       </div>
       <ModalFoot>
         <Button

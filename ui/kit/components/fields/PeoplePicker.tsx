@@ -104,13 +104,6 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
       >
         <SearchBar value={search} onChange={setSearch} placeholder={props.placeholder} autoFocus={props.autoFocus} testId={props.testId} />
       </div>
-      {props.value.length > 0 && !isSingle && (
-        <div className="flex max-h-24 flex-wrap gap-1.5 overflow-y-auto pt-2">
-          {props.value.map((peer) => (
-            <PeerChip key={peer.key} peer={peer} onRemove={() => toggle(peer)} />
-          ))}
-        </div>
-      )}
       {peers === null ? (
         <SkeletonRows count={5} />
       ) : (
@@ -157,9 +150,25 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
           </VirtualList>
         </div>
       )}
+      {!isSingle && <ChosenPeers peers={[...props.value].reverse()} onRemove={toggle} />}
     </FieldFrame>
   )
 }
+
+/**
+ * The chosen ones, the latest first. Their line stands below the list, and is there from the beginning: above it, or growing, it would push
+ * the next person away from under the finger.
+ */
+export const ChosenPeers = ({ peers, onRemove }: { peers: readonly PickablePeer[]; onRemove: (peer: PickablePeer) => void }) => (
+  <div
+    className="flex h-13 shrink-0 items-center gap-1.5 overflow-x-auto *:shrink-0 pointer-coarse:no-scrollbar"
+    data-testid="chosen-people"
+  >
+    {peers.map((peer) => (
+      <PeerChip key={peer.key} peer={peer} onRemove={() => onRemove(peer)} />
+    ))}
+  </div>
+)
 
 /** A chosen person, with a way to take the choice back. */
 export function PeerChip({ peer, onRemove }: { peer: PickablePeer; onRemove?: () => void }) {
