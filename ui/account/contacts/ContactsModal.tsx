@@ -13,6 +13,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
+import { matchesMedia } from '../../kit/hooks/layout'
 import { AddPersonIcon, ContactIcon, SuccessIcon } from '../../kit/icons'
 import { findNames } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -53,7 +54,14 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
       }
     >
       {contacts.length > 0 && (
-        <SearchBar value={typed} onChange={setTyped} autoFocus className="mx-6 my-3 shrink-0" testId="contacts-search" />
+        <SearchBar
+          value={typed}
+          onChange={setTyped}
+          // A phone's keyboard would cover the people.
+          autoFocus={!matchesMedia('(pointer: coarse)')}
+          className="mx-6 my-3 shrink-0"
+          testId="contacts-search"
+        />
       )}
       {shown.length > 0 ? (
         <VirtualList

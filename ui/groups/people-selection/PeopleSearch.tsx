@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { SearchBar } from '../../kit/components/SearchBar'
+import { matchesMedia } from '../../kit/hooks/layout'
 import type { Selection } from './selection'
 
 /** Looks for people to choose. Enter chooses the first one found and makes room for the next name. */
@@ -59,7 +60,8 @@ export function PeopleSearch({
         }}
         placeholder={placeholder}
         isBusy={isBusy}
-        autoFocus
+        // A phone's keyboard would cover the people.
+        autoFocus={!matchesMedia('(pointer: coarse)')}
         testId={testId}
       />
     </div>

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { matchesMedia } from '../../hooks/layout'
 import { CloseIcon } from '../../icons'
 import { EmojiText } from '../../text/EmojiText'
 import { useKitTexts } from '../../texts'
@@ -102,7 +103,14 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
           void takeFirst()
         }}
       >
-        <SearchBar value={search} onChange={setSearch} placeholder={props.placeholder} autoFocus={props.autoFocus} testId={props.testId} />
+        <SearchBar
+          value={search}
+          onChange={setSearch}
+          placeholder={props.placeholder}
+          // A phone's keyboard would cover the people.
+          autoFocus={props.autoFocus && !matchesMedia('(pointer: coarse)')}
+          testId={props.testId}
+        />
       </div>
       {peers === null ? (
         <SkeletonRows count={5} />
