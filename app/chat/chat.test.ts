@@ -12,7 +12,7 @@ import { loadTexts } from '../texts'
 import { deleteMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
-import { emptyList, getDisplayState, isNewest, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
+import { emptyList, getDisplayState, isNewest, mayMarkRead, reduceMessages, unreadAfter, unreadAmong } from './message-list'
 
 const ME = 1
 const ANNA = userPeer(12)
@@ -336,6 +336,24 @@ test('where nobody has told a date, the number of unread messages tells where th
     return reduceMessages(opened, { type: 'MESSAGES_CHANGED', messages, extent: all }).unreadId
   }
   expect([0, 2, 3, 40].map(unreadId)).toEqual([null, '4', '3', '3'])
+})
+
+test('a list that shows only some messages begins with the first of those that is unread', () => {
+  // The others' are read up to 4; of a discussion, 2 and 5 were seen.
+  const messages = [1, 2, 3, 4, 5, 6, 7].map((rid) => ({ ...message(rid, rid === 6 ? ME : 12), isSeenByMe: [2, 5].includes(rid) }))
+  const among = (isThread: boolean, ...rids: number[]) => {
+    const state = reduceMessages({ ...emptyList, isThread, readByMeDate: 4 }, { type: 'MESSAGES_CHANGED', messages, extent: all })
+    const shown = messages.filter(({ rid }) => rids.includes(Number(rid)))
+    return [state.unreadId, unreadAmong(shown, state)]
+  }
+  expect([among(false, 3, 6, 7), among(false, 3, 6)]).toEqual([
+    ['5', '7'],
+    ['5', null],
+  ])
+  expect([among(true, 2, 3, 7), among(true, 2, 5, 6)]).toEqual([
+    ['1', '3'],
+    ['1', null],
+  ])
 })
 
 test('older messages come from the device page by page, none twice and none left out, also where many share a moment', async () => {

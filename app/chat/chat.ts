@@ -116,7 +116,7 @@ export function createChat() {
     target = next
     isLazy = hasLongHistory
     openChats.add(keepDraft)
-    dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount })
+    dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount, isThread: Boolean(next.parentId) })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     void findReply(next)
     const edit = loadEdit(next)

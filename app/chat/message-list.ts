@@ -7,6 +7,8 @@ import { equal } from '../state'
 export type Way = 'older' | 'newer'
 
 export interface MessageListState {
+  /** The discussion of an item: each of its messages is marked as seen by itself. */
+  isThread: boolean
   /** Oldest first. */
   messages: readonly UiMessage[]
   count: number
@@ -33,7 +35,7 @@ export interface MessageListState {
 }
 
 export type MessageListAction =
-  | { type: 'BIND_DIALOG_PEER'; conversation: JsConversationState | null; unreadCount?: number }
+  | { type: 'BIND_DIALOG_PEER'; conversation: JsConversationState | null; unreadCount?: number; isThread?: boolean }
   | { type: 'UNBIND_DIALOG_PEER' }
   | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; extent: Extent }
   /** Some more, oldest first, and those among them and beyond them that have just been written. */
@@ -53,6 +55,7 @@ export type MessageListAction =
 const NOWHERE: Extent = { piece: { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY }, hasOlder: false, hasNewer: false }
 
 export const emptyList: MessageListState = {
+  isThread: false,
   messages: [],
   count: 0,
   isLoaded: false,
@@ -119,7 +122,7 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
   switch (action.type) {
     case 'BIND_DIALOG_PEER': {
       const { receiveDate = 0, readDate = 0, readByMeDate = 0 } = action.conversation ?? {}
-      return { ...emptyList, receiveDate, readDate, readByMeDate, unreadCount: action.unreadCount ?? 0 }
+      return { ...emptyList, isThread: action.isThread ?? false, receiveDate, readDate, readByMeDate, unreadCount: action.unreadCount ?? 0 }
     }
     case 'UNBIND_DIALOG_PEER':
       return emptyList
@@ -209,12 +212,22 @@ function findUnread(state: MessageListState): MessageListState {
   return { ...state, unreadId: state.messages[index]?.rid ?? null, isUnreadFixed: true }
 }
 
+const isUnseen = ({ isOut, isSeenByMe }: UiMessage): boolean => !isOut && !isSeenByMe
+
+/** Where the unread messages begin for a list that shows only some: null when none of those is unread. */
+export function unreadAmong(shown: readonly UiMessage[], { messages, unreadId, isThread }: MessageListState): string | null {
+  const first = messages.find(({ rid }) => rid === unreadId)
+  const isUnread = (message: UiMessage) => (isThread ? isUnseen(message) : !message.isOut && message.sortDate >= first!.sortDate)
+  return (first && shown.find(isUnread)?.rid) ?? null
+}
+
 /**
  * Index of the oldest unread message of another; -1 for none. An own message says nothing of those before it: it may have been
  * written without a connection.
  */
 function firstUnread(state: MessageListState): number {
-  const { messages, readByMeDate, unreadCount } = state
+  const { messages, readByMeDate, unreadCount, isThread } = state
+  if (isThread) return messages.findIndex(isUnseen)
   if (readByMeDate > 0) return messages.findIndex(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate)
   if (unreadCount === 0 || !isNewest(state)) return -1
   // Where nobody has told a date, the number tells, and the last answer.

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useOnline } from '../../../app/account/online'
 import { useConversation } from '../../../app/chat/dialogs'
-import { isBeginning } from '../../../app/chat/message-list'
+import { isBeginning, unreadAmong } from '../../../app/chat/message-list'
 import { useLoadStatus } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -39,6 +39,14 @@ export function MessagesSection({
   const state = useListed()
   const group = useGroup(target && isGroupPeer(target.peer) ? target.peer.id : null)
   const messages = useMemo(() => filter?.(state.messages) ?? state.messages, [filter, state.messages])
+  // The first unread message may be one that this list doesn't show.
+  const { unreadId } = state
+  useLayoutEffect(() => {
+    if (!filter || !unreadId || messages.length === 0 || messages.some(({ rid }) => rid === unreadId)) return
+    const first = unreadAmong(messages, chat.messages.getState())
+    if (first) chat.markMissed(first)
+    else chat.markAllRead()
+  }, [chat, filter, messages, unreadId])
   // A group that carries work is loaded whole when it is opened for the first time.
   const isLoadingWhole = useLoadStatus(target?.peer, { loadMode: 'forward' })?.isLoading
   const isPatient = usePatience()

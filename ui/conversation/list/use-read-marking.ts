@@ -55,7 +55,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly
     if (!isThread) return mayMarkRead(state) ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate)) : undefined
     // Of a discussion, each message is marked by itself, and once. The list may show a part of it alone: one student's, or the files.
     const unseen = listed.current
-      .filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid))
+      .filter(({ rid, isSeenByMe, isOut, sortDate }) => !isSeenByMe && !isOut && sortDate <= newest.sortDate && !seen.current.has(rid))
       .map(({ rid }) => rid)
     if (unseen.length === 0) return
     for (const rid of unseen) seen.current.add(rid)
