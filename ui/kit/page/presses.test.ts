@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
+import '../testing'
 import { listenToPage } from '.'
 
 listenToPage()
