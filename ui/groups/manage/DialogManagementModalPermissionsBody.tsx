@@ -9,37 +9,8 @@ import { useDraft } from '../../kit/components/fields/draft'
 import { useUnsaved } from '../../kit/hooks/layers'
 import { useUpdates } from '../../kit/hooks/updates'
 import { queryClient } from '../../kit/query'
+import { FLAGS, saveFlags } from './permissions'
 import { SavePage } from './SavePage'
-
-const FLAGS = [
-  'showAdminsToMembers',
-  'canMembersInvite',
-  'canMembersEditGroupInfo',
-  'canAdminsEditGroupInfo',
-  'showJoinLeaveMessages',
-  'showMessagesToMembers',
-  'showMembersToMembers',
-  'makeMembersGuestAtJoin',
-  'stopMembersSendMessage',
-  'stopMembersSendFile',
-] as const satisfies readonly (keyof JsGroupAdminSettings)[]
-
-const MOST_ROUNDS = 3
-
-/**
- * The service takes all flags together, so another administrator who saves in the same moment may undo the own ones. Whoever finds that
- * writes them again, beside the other's.
- */
-async function saveFlags(gid: number, changes: Partial<JsGroupAdminSettings>): Promise<JsGroupAdminSettings> {
-  let flags = await Api.loadGroupPermission(gid)
-  const isMissing = () => FLAGS.some((flag) => changes[flag] !== undefined && changes[flag] !== flags[flag])
-  for (let round = 0; round < MOST_ROUNDS && isMissing(); round++) {
-    await Api.saveGroupPermissions(gid, { ...flags, ...changes })
-    flags = await Api.loadGroupPermission(gid)
-  }
-  if (isMissing()) throw new Error('Somebody else keeps settling the same permissions')
-  return flags
-}
 
 export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: number; onDone: () => void }) {
   const intl = useIntl()
