@@ -160,7 +160,12 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     try {
       const { tag, validationUrl: url, validationHeaders: headers } = page ?? {}
       const isValid = !url || (await form.callValidationWebhook({ from: `page ${tag}`, url, headers }))
-      if (!isValid || !(await form.askAgain(fields.map((field) => field.tag)))) return setTried(true)
+      if (!isValid || !(await form.askAgain(fields.map((field) => field.tag)))) {
+        const { errors } = form.latest()
+        // It may be about an earlier page.
+        const refused = [...fields, ...shown].find((field) => errors[field.tag])
+        return refused ? complain(refused) : setTried(true)
+      }
     } catch {
       // The cover over the form says so.
       return
