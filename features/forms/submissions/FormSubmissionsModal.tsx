@@ -121,7 +121,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
                 <FilterLinesIcon />
               </IconButton>
               <IconButton
-                aria-label={text('message.select')}
+                aria-label={text('modals.formSubmissions.select')}
                 tooltip={false}
                 color={selected ? 'primary' : 'secondary'}
                 onPress={() => setSelected(selected ? null : new Set())}
