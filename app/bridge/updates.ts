@@ -3,6 +3,7 @@ import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
 import { hearLiveUpdate, serviceNow } from '../account/service-time'
 import { hearEdit } from '../features/items'
+import { hearSettings } from '../features/settings'
 import { setBrandConfigs } from '../frame/brand-configs'
 import type { EngineContent, Long } from '../messages/content'
 import type { EngineExt, EngineReaction } from '../messages/message'
@@ -23,11 +24,13 @@ const OURS = withHeader([
   UpdateHeaderKey.REACTIONS_UPDATE,
   UpdateHeaderKey.MESSAGE_UNARCHIVE,
   UpdateHeaderKey.BRAND_CONFIG,
+  UpdateHeaderKey.GROUP_EXT_CHANGED,
 ])
 
 interface Update {
   headerKey: number
   updateDate: Long
+  groupId: number
   peer: EnginePeer
   rid: Long
   rids: readonly Long[]
@@ -56,6 +59,10 @@ export function onUpdate(json: string): void {
   if (update.headerKey === UpdateHeaderKey.PARAMETER_CHANGED) {
     // The engine takes it over within this very step.
     queueMicrotask(loadPreferences)
+    return
+  }
+  if (update.headerKey === UpdateHeaderKey.GROUP_EXT_CHANGED) {
+    hearSettings(update.groupId)
     return
   }
   const change = toMessageUpdate(update)

@@ -1,37 +1,59 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
+import { closeModal, ModalStore } from '../modals'
+import { loadTexts } from '../texts'
 import { type Data, rows } from './fields'
 import { amendSetting, type Whole } from './settings'
 
-const list: Whole<readonly Data[]> = {
+const QUESTIONS: Whole<readonly Data[]> = {
   key: 'questions',
   field: rows('id'),
   read: (stored) => JSON.parse(stored ?? '[]'),
   write: (questions) => JSON.stringify(questions),
+  said: { points: (points: number, title) => `${title} ${points}` },
 }
 
-test('a change that somebody else covers in the same moment is made again, and one that he takes back later is not', async () => {
-  vi.useFakeTimers()
-  let stored = '[{"id":"a"},{"id":"b"}]'
+let stored: string
+const write = vi.fn()
+beforeEach(async () => {
+  await loadTexts('en')
+  closeModal('info')
+  write.mockReset()
   applyOperations({
     getGroup: () => ({ ext: { questions: stored } }) as unknown as JsGroup,
     bindConnectState: () => ({ unbind() {} }),
     createExtString: (_, value) => value as never,
-    addGroupExt: async (_, value) => void (stored = String(value)),
+    async addGroupExt(_, value) {
+      write()
+      stored = String(value)
+    },
   })
-  const before = list.read(stored)
-  await amendSetting(1, list, before, [{ id: 'a', title: 'Why?' }, { id: 'd' }])
-  // A second one while the first is looked after.
-  await amendSetting(1, list, list.read(stored), [...list.read(stored), { id: 'e' }])
-  expect(list.read(stored)).toEqual([{ id: 'a', title: 'Why?' }, { id: 'd' }, { id: 'e' }])
-  // Written elsewhere from the first version.
-  stored = '[{"id":"a","title":"How?"},{"id":"b"},{"id":"c"}]'
-  await vi.advanceTimersByTimeAsync(1500)
-  expect(list.read(stored).map(({ id }) => id)).toEqual(['a', 'd', 'e', 'c'])
-  // Later on it is somebody's will.
-  await vi.advanceTimersByTimeAsync(10_000)
-  stored = '[{"id":"a"}]'
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(stored).toBe('[{"id":"a"}]')
-  vi.useRealTimers()
+})
+
+test('of two who word the same question the first stays, and the other reads his own again, with all that he decided', async () => {
+  const from: Data[] = [
+    { id: 'a', title: 'Why?', points: 1 },
+    { id: 'b', title: 'Who?', points: 1 },
+  ]
+  stored = '[{"id":"a","title":"Why not?","points":3},{"id":"b","title":"Who?","points":1}]'
+  const to: Data[] = [
+    { id: 'a', title: 'How come?', points: 5 },
+    { id: 'b', title: 'Who else?', points: 1 },
+  ]
+  await amendSetting(1, QUESTIONS, [{ from, to }])
+  expect(JSON.parse(stored)).toEqual([
+    { id: 'a', title: 'Why not?', points: 3 },
+    { id: 'b', title: 'Who else?', points: 1 },
+  ])
+  expect(ModalStore.getState().info?.text).toMatch(/\n\nHow come\?\nHow come\? 5$/)
+})
+
+test('a refused change rejects, and keeps none that follows from being saved', async () => {
+  stored = '[]'
+  write.mockImplementationOnce(() => {
+    throw new Error('NO_PERMISSION')
+  })
+  const save = (id: string) => amendSetting(1, QUESTIONS, [{ from: [], to: [{ id }] }])
+  const [refused, next] = await Promise.allSettled([save('a'), save('b')])
+  expect([refused?.status, next?.status, stored]).toEqual(['rejected', 'fulfilled', '[{"id":"b"}]'])
 })

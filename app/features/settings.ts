@@ -1,6 +1,8 @@
-import { Api } from '../../api'
+import { Api, type JsExtMap } from '../../api'
+import { parseJson } from '../../api/exact-json'
 import { mustBeOnline } from '../account/online'
 import { changeSetting, setting } from '../peers/group'
+import { tellRefusal } from '../refusals'
 import { type Field, partsOf } from './fields'
 
 /** A setting that holds more than one thing, and is stored as a text. */
@@ -10,65 +12,144 @@ export interface Whole<Value> {
   read(stored: string | undefined): Value
   /** What the stored text holds besides stays in it. */
   write(value: Value, stored: string | undefined): string
+  /** How a decision reads for its author when it gave way to another, by its column. `title` is that of its row. Texts read as they are. */
+  said?: Readonly<Record<string, (value: never, title: string) => string>>
 }
 
-/** Milliseconds. After that everybody has heard of what others saved in the same moment. */
-const LOOK_AFTER = 500
-const MOST_LOOKS = 12
-
-interface Change<Value> {
+/** What somebody has changed: as he saw it, and as he left it. */
+export interface Change<Value> {
   from: Value
   to: Value
 }
 
-/** What was changed here just now, by group and setting. */
-const latest = new Map<string, Change<unknown>>()
+type Parts = ReadonlySet<string>
+const partsIn = <Value>(field: Field<Value>, value: Value): Parts => new Set(partsOf(field, value).values())
+const without = (some: Parts, others: Parts): string[] => [...some].filter((part) => !others.has(part))
 
-/** Whether some of what was changed is again as it was before. Where it is a third thing, somebody else wants it so. */
-function isUndone<Value>(field: Field<Value>, { from, to }: Change<Value>, now: Value): boolean {
-  const [was, is, there] = [partsOf(field, from), partsOf(field, to), partsOf(field, now)]
-  return [...was.keys(), ...is.keys()].some((name) => was.get(name) !== is.get(name) && there.get(name) === was.get(name))
+/** The value with what somebody has changed. What others have decided in the same place since he saw it stays. */
+export const amended = <Value>(field: Field<Value>, value: Value, changes: readonly Change<Value>[]): Value =>
+  changes.reduce((now, { from, to }) => {
+    const own = field.diff(from, to)
+    if (own === undefined) return now
+    const next = field.apply(now, own)
+    const theirs = field.diff(from, now)
+    if (theirs === undefined) return next
+    const [seen, left] = [partsIn(field, from), partsIn(field, next)]
+    const isCovering = without(partsIn(field, now), seen).some((part) => !left.has(part))
+    return isCovering ? field.apply(next, theirs) : next
+  }, value)
+
+/** What somebody has decided in these changes, and isn't there. */
+export function lostWords<Value>(
+  { field, said = {} }: Pick<Whole<Value>, 'field' | 'said'>,
+  changes: readonly Change<Value>[],
+  now: Value,
+): string[] {
+  const own = new Map<string, string>()
+  for (const { from, to } of changes) {
+    const [before, after] = [partsOf(field, from), partsOf(field, to)]
+    for (const name of before.keys()) if (!after.has(name)) own.delete(name)
+    for (const [name, part] of after) if (before.get(name) !== part) own.set(name, part)
+  }
+  const there = partsOf(field, now)
+  const valueIn = (name: string, part = '') => parseJson(part.slice(name.length + 1) || '""')
+  const lost = [...own].flatMap(([name, part]) => {
+    if (there.get(name) === part) return []
+    const [column = ''] = /\S+(?= $)/.exec(name) ?? []
+    const titleName = name.replace(/\S+ $/, 'title ')
+    const value = valueIn(name, part)
+    const title = String(valueIn(titleName, own.get(titleName) ?? there.get(titleName)))
+    const say = said[column] as ((value: unknown, title: string) => string) | undefined
+    if (say) return say(value, title)
+    // Conditions and the like are stored as JSON texts.
+    return typeof value !== 'string' ? [] : /^[[{]/.test(value) ? title : /\p{L}/u.test(value) ? value : []
+  })
+  return [...new Set(lost)].filter(Boolean)
+}
+
+/** Milliseconds. By then everybody has heard of a version, however slow his line is. */
+const REMEMBERED = 30_000
+/** The settings of groups before their latest changes, in the service's order. */
+const earlier = new Map<number, (JsExtMap | null)[]>()
+
+/** Hears that the service has changed the settings of a group, before the engine takes that over. */
+export function hearSettings(gid: number): void {
+  const versions = earlier.get(gid) ?? []
+  earlier.set(gid, versions)
+  versions.push(Api.getGroup(gid)?.ext ?? null)
+  setTimeout(() => versions.shift(), REMEMBERED)
 }
 
 /**
- * Does to a setting what somebody has changed, as it stands by now. The service takes it whole, so of two people who save in the same
- * moment one covers the other. Each looks a little later whether his own change still stands, and makes it again if it doesn't. Settings
- * don't wait for a connection: that rejects at once.
+ * What the versions of several people come to, in the service's order. Nobody says which one he has changed: it was the one from which his
+ * own differs least. Whoever only brings back something old hadn't heard of what is new.
  */
-export async function amendSetting<Value>(gid: number, { key, field, read, write }: Whole<Value>, from: Value, to: Value): Promise<void> {
-  const change = field.diff(from, to)
-  if (change === undefined) return
-  mustBeOnline()
-  const name = `${gid} ${key}`
-  const before = latest.get(name) as Change<Value> | undefined
-  const own = before ? { from: before.from, to: field.apply(before.to, change) } : { from, to }
-  latest.set(name, own)
+function joined<Value>(
+  field: Field<Value>,
+  versions: readonly { value: Value; isOwn: boolean }[],
+  changes: readonly Change<Value>[],
+): Value {
+  const all = versions.map((one) => ({ ...one, parts: partsIn(field, one.value) }))
+  const first = all[0]!
+  const known = new Set(first.parts)
+  return all.reduce((now, { value, parts, isOwn }, at) => {
+    const distance = (other: Parts) => without(other, parts).length + without(parts, other).length
+    const base = all.slice(0, at).reduce((best, one) => (distance(one.parts) <= distance(best.parts) ? one : best), first)
+    const next = amended(field, now, isOwn ? changes : [{ from: base.value, to: value }])
+    const [before, after] = [partsIn(field, now), partsIn(field, next)]
+    const [lost, added] = [without(before, after), without(after, before)]
+    const isOld = lost.length + added.length > 0 && !lost.some((part) => first.parts.has(part)) && added.every((part) => known.has(part))
+    for (const part of parts) known.add(part)
+    return isOld ? now : next
+  }, first.value)
+}
+
+/** Two who cover each other without end stop after so many writes. */
+const MOST_ROUNDS = 30
+
+async function put<Value>(gid: number, whole: Whole<Value>, changes: readonly Change<Value>[]): Promise<void> {
+  const { key, field, read, write } = whole
   const stored = () => setting(Api.getGroup(gid), key)
-  const make = async () => {
-    const steps = [field.diff(own.from, own.to), change].filter((step) => step !== undefined)
-    const text = write(
-      steps.reduce((value, step) => field.apply(value, step), read(stored())),
-      stored(),
-    )
-    if (text !== stored()) await changeSetting(gid, key, text)
-  }
-  const keep = async () => {
-    for (let looks = 0, calm = 0; looks < MOST_LOOKS && calm < 2; looks++) {
-      // At different times, or they would cover each other again.
-      await new Promise((resolve) => setTimeout(resolve, LOOK_AFTER * (1 + 2 * Math.random())))
-      if (latest.get(name) !== own) return
-      if (isUndone(field, own, read(stored()))) {
-        calm = 0
-        await make()
-      } else calm++
+  const own = new Set<string | undefined>()
+  let now = amended(field, read(stored()), changes)
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const seen = stored()
+    const text = write(now, seen)
+    if (text === seen) break
+    try {
+      await changeSetting(gid, key, text)
+    } catch (error) {
+      if (round === 0) throw error
+      console.warn('What somebody else has changed in a setting in the same moment may be lost', error)
+      break
     }
+    own.add(text)
+    const versions = [...(earlier.get(gid) ?? []).map((ext) => setting({ ext }, key)), stored()]
+    const place = versions.lastIndexOf(text)
+    // All that was written between the two is covered now.
+    if (place < 1 || versions[place - 1] === seen) break
+    const all = versions.map((one, at) => ({ value: read(one), isOwn: own.has(one) && at === versions.lastIndexOf(one) }))
+    now = joined(field, all, changes)
   }
-  const forget = () => latest.get(name) === own && latest.delete(name)
-  await make().catch((error) => {
-    forget()
-    throw error
-  })
-  keep()
-    .catch((error) => console.warn('Nobody knows whether a setting was kept', error))
-    .finally(forget)
+  const lost = lostWords(whole, changes, now)
+  if (lost.length > 0) tellRefusal({ textId: 'message.changedMeanwhile', words: lost.join('\n') })
+}
+
+/** What is being saved, by group and setting. */
+const saving = new Map<string, Promise<void>>()
+/** What others have changed may be put back only after the own change has arrived: a page that goes now would lose it. */
+export const isSavingSettings = (): boolean => saving.size > 0
+
+/**
+ * Does to a setting what somebody has changed, as it stands by now. The service takes it whole, so of two people who save in the same
+ * moment one covers the other. Whoever has covered something puts it back, before his own counts as saved. Settings don't wait for a
+ * connection: that rejects at once.
+ */
+export async function amendSetting<Value>(gid: number, whole: Whole<Value>, changes: readonly Change<Value>[]): Promise<void> {
+  if (changes.every(({ from, to }) => whole.field.diff(from, to) === undefined)) return
+  mustBeOnline()
+  const name = `${gid} ${whole.key}`
+  const work = (saving.get(name) ?? Promise.resolve()).catch(() => {}).then(() => put(gid, whole, changes))
+  saving.set(name, work)
+  await work.finally(() => saving.get(name) === work && saving.delete(name))
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { CreateGroup } from '../../engine/schema/groups'
+import { AddUserRole, CreateGroup } from '../../engine/schema/groups'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
 import { logIn, openPair, type Program, startProgram } from '../program'
 
@@ -27,6 +27,7 @@ async function openGroup(groupType: WireGroupType, title: string, definition?: o
     await page.getByTestId('recent-item').filter({ hasText: title }).waitFor({ state: 'attached' })
     await page.evaluate((id) => (location.hash = `#/im/g${id}`), group!.id)
   }
+  return { gid: group!.id, teacher: teacher!, student: student! }
 }
 
 test('a lesson reaches the student, and a question is answered to that student alone', async () => {
@@ -168,4 +169,52 @@ test('an exam that is open can be taken on a computer whose clock is an hour ahe
   await laptop.getByTestId('exam-finish-page').getByText('ارسال‌شده').waitFor()
   await sara.getByTestId('exam-submission-card').click()
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Now' }).waitFor()
+})
+
+test('two who change questions of one exam in the same moments keep what each has done, also over a slow line', async () => {
+  // A second away, there and back.
+  await sara.context().routeWebSocket(/./, (near) => {
+    const far = near.connectToServer()
+    near.onMessage((message) => void setTimeout(() => far.send(message), 1000))
+    far.onMessage((message) => void setTimeout(() => near.send(message), 1000))
+  })
+  await sara.reload()
+  const laptop = await program.open()
+  await logIn(laptop, '9122222222')
+  const questions = ['Why?', 'Who?'].map((title, at) => ({
+    id: `q${at}`,
+    q_type: 0,
+    title,
+    score: 5,
+    choices: [],
+    correct_ids: [],
+    sort_key: 1,
+  }))
+  const { gid, teacher, student } = await openGroup('EXAM', 'An exam of two', { questions })
+  const { groupPeer } = teacher.group(gid)
+  teacher.call(AddUserRole({ groupPeer, userPeer: student.userPeer, isAdmin: true, isGuest: false, isModerator: false }))
+  await laptop.evaluate((id) => (location.hash = `#/im/g${id}`), gid)
+  const rows = (page: Page) => page.getByTestId('exam-settings-row')
+  const open = async (page: Page) => {
+    await page.getByTestId('dialog-header').filter({ hasText: 'An exam of two' }).getByTestId('dialog-title').click()
+    await page.getByTestId('exam-settings').click()
+    await rows(page).first().waitFor()
+  }
+  const word = async (page: Page, at: number, title: string) => {
+    await rows(page).nth(at).getByTestId('PencilIconButton').click()
+    await page.getByTestId('exam-question-add-or-update-title-input').fill(title)
+    await page.getByTestId('exam-question-done').click()
+  }
+  const save = async (page: Page) => {
+    const dialog = page.getByTestId('exam-settings-modal')
+    await dialog.getByTestId('submit-button').click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  await Promise.all([open(sara), open(laptop)])
+  await word(sara, 0, 'Why so?')
+  await word(laptop, 1, 'Who else?')
+  await Promise.all([save(sara), save(laptop)])
+  await laptop.getByTestId('exam-settings').click()
+  for (const title of ['Why so?', 'Who else?']) await rows(laptop).filter({ hasText: title }).waitFor()
+  expect(program.complaints).toEqual([])
 })

@@ -1,7 +1,8 @@
 import { type Json, parseLong, writeJson } from '../../api/exact-json'
-import { type Data, members, rows } from '../../app/features/fields'
-import { amendSetting, type Whole } from '../../app/features/settings'
+import { type Field, members, rows } from '../../app/features/fields'
+import { amendSetting, type Change, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
+import { answered, dateText, durationText, formatText, numberText } from '../../app/texts'
 import { type Choice, type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
@@ -131,21 +132,31 @@ export function writeDefinition(definition: ExamDefinition, stored?: string): st
   return writeJson({ ...known, ...Object.fromEntries(unknown) })
 }
 
-/** How several administrators change one exam: each question, choice, element and page by itself. */
-export const EXAM_LISTS = { questions: rows('id', { choices: rows('id') }), signUp: rows('tag'), start: members(), finish: members() }
-
+const lists = { questions: rows('id', { choices: rows('id') }), signUp: rows('tag'), start: members(), finish: members() }
 // Definitions are plain data.
-const data = (definition: ExamDefinition) => definition as unknown as Data
-const exam: Whole<Data> = {
+const definition = members(lists) as unknown as Field<ExamDefinition>
+/** A time that was taken away is none. */
+const NO_TIMES = { startTime: null, endTime: null }
+const moment = (textId: string) => (time: number | null) => answered(formatText(textId), time === null ? '' : dateText(time))
+
+/** How several administrators change one exam: each question, choice, element and page by itself. */
+export const EXAM: Whole<ExamDefinition> = {
   key: SETTING,
-  field: members(EXAM_LISTS),
-  read: (stored) => data(readDefinition(stored)),
-  write: (definition, stored) => writeDefinition(definition as unknown as ExamDefinition, stored),
+  field: { ...definition, apply: (now, change) => ({ ...NO_TIMES, ...definition.apply(now, change) }) },
+  read: readDefinition,
+  write: writeDefinition,
+  said: {
+    score: (points: number, title) => answered(title, numberText(points)),
+    correct_ids: (_, title) => title,
+    durationLimit: (minutes: number) => answered(formatText('exam.settings.duration.label'), durationText(minutes * 60_000)),
+    submissionLimit: (count: number) => answered(formatText('exam.settings.submissionLimit'), numberText(count)),
+    startTime: moment('modals.examCorrection.startDateLabel'),
+    endTime: moment('modals.examCorrection.endDateLabel'),
+  },
 }
 
 /** Does to the stored exam what somebody has changed. What others have saved meanwhile stays. */
-export const saveDefinition = (gid: number, from: ExamDefinition, to: ExamDefinition): Promise<void> =>
-  amendSetting(gid, exam, data(from), data(to))
+export const saveDefinition = (gid: number, changes: readonly Change<ExamDefinition>[]): Promise<void> => amendSetting(gid, EXAM, changes)
 
 export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>
   questions.every(({ q_type }) => q_type === ExamQuestionType.MULTIPLE_CHOICE)

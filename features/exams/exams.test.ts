@@ -154,8 +154,10 @@ test('two examiners who change an exam at once keep what each has done', async (
     },
   })
   const before = readDefinition(stored)
-  await saveDefinition(1, before, { ...before, questions: [...before.questions, choice('y', 1)], endTime: null })
-  await saveDefinition(1, before, { ...before, questions: [{ ...before.questions[0]!, score: 3 }, choice('z', 1)], signUp: [] })
+  await saveDefinition(1, [{ from: before, to: { ...before, questions: [...before.questions, choice('y', 1)], endTime: null } }])
+  await saveDefinition(1, [
+    { from: before, to: { ...before, questions: [{ ...before.questions[0]!, score: 3 }, choice('z', 1)], signUp: [] } },
+  ])
   const { questions, signUp, endTime } = readDefinition(stored)
   expect(questions.map(({ id, score }) => [id, score]).sort()).toEqual([
     ['x', 3],

@@ -15,14 +15,15 @@ import { saveSettings, useFormSettings } from './definition'
 export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<'formSettings'>) {
   const intl = useIntl()
   const group = useGroup(gid)
-  const { fields, set, changes, hasChanges } = useDraft(useFormSettings(group))
+  const stored = useFormSettings(group)
+  const { fields, set, seen, hasChanges } = useDraft(stored)
   const { isBusy, save } = useSaving(onClose)
   const [isTried, setTried] = useState(false)
   const isWrong = fields.validationUrl !== '' && !isWebPage(fields.validationUrl)
   const submit = () => {
     setTried(true)
     if (isWrong) return
-    void save(() => (hasChanges ? saveSettings(gid, changes) : undefined))
+    void save(() => (hasChanges ? saveSettings(gid, { from: { ...stored, ...seen }, to: fields }) : undefined))
   }
   return (
     <ModalFrame

@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
-import { Api, type JsGroup } from '../../api'
-import { type Data, members, rows } from '../../app/features/fields'
-import { amendSetting, type Whole } from '../../app/features/settings'
+import type { JsGroup } from '../../api'
+import { type Field, members, rows } from '../../app/features/fields'
+import { amendSetting, type Change, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
+import { answered, formatText, numberText } from '../../app/texts'
 import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
 
 /** A page of a form; its elements name it by its tag. */
@@ -42,21 +43,43 @@ export function useDefinition(group: WithSettings): FormDefinition {
   return useMemo(() => readDefinition(schema, pages), [schema, pages])
 }
 
-const listOf = (key: string, read: (text: unknown) => readonly unknown[]): Whole<readonly Data[]> => ({
-  key,
-  field: rows('tag'),
-  // Definitions are plain data, as they are stored.
-  read: (stored) => read(stored) as readonly Data[],
-  write: (list) => JSON.stringify(list),
-})
-const PAGES = listOf('meta-pages', readPages)
-const ELEMENTS = listOf('meta-schema', readElements)
+// Definitions are plain data, as they are stored.
+const listOf = <Row extends FormElement | FormPage>(columns = {}) => rows('tag', columns) as unknown as Field<readonly Row[]>
+const PAGES: Whole<readonly FormPage[]> = {
+  key: 'meta-pages',
+  field: listOf(),
+  read: readPages,
+  write: (pages) => JSON.stringify(pages),
+}
+const ELEMENTS: Whole<readonly FormElement[]> = {
+  key: 'meta-schema',
+  field: listOf({ ext: members() }),
+  read: readElements,
+  write: (elements) => JSON.stringify(elements),
+  said: {
+    color: () => '',
+    options: (options: readonly string[]) => options.join('\n'),
+  },
+}
+
+/** How several administrators change one form. */
+export const FORM = {
+  field: members({ pages: PAGES.field, elements: ELEMENTS.field }) as unknown as Field<FormDefinition>,
+  said: ELEMENTS.said!,
+}
 
 /** Does to the stored form what somebody has changed. Pages first: an element never names a page that isn't there. */
-export async function saveDefinition(gid: number, from: FormDefinition, to: FormDefinition): Promise<void> {
-  const data = (list: readonly unknown[]) => list as readonly Data[]
-  await amendSetting(gid, PAGES, data(from.pages), data(to.pages))
-  await amendSetting(gid, ELEMENTS, data(from.elements), data(to.elements))
+export async function saveDefinition(gid: number, changes: readonly Change<FormDefinition>[]): Promise<void> {
+  await amendSetting(
+    gid,
+    PAGES,
+    changes.map(({ from, to }) => ({ from: from.pages, to: to.pages })),
+  )
+  await amendSetting(
+    gid,
+    ELEMENTS,
+    changes.map(({ from, to }) => ({ from: from.elements, to: to.elements })),
+  )
 }
 
 export interface FormSettings {
@@ -118,20 +141,15 @@ export function changeSettings(text: unknown, changes: Partial<FormSettings>): s
   return JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...Object.fromEntries(changed) })
 }
 
-const SETTINGS: Whole<Data> = {
+const SETTINGS: Whole<FormSettings> = {
   key: 'meta-settings',
-  field: members(),
-  read(text) {
-    const stored = readJson(text, {})
-    return (isRecord(stored) ? stored : {}) as Data
-  },
-  write: (settings) => JSON.stringify(settings),
+  field: members() as unknown as Field<FormSettings>,
+  read: readSettings,
+  write: (settings, stored) => changeSettings(stored, settings),
+  said: { submissionLimit: (count: number) => answered(formatText('modals.formSettings.submissionLimit'), numberText(count)) },
 }
 
-export function saveSettings(gid: number, changes: Partial<FormSettings>): Promise<void> {
-  const stored = setting(Api.getGroup(gid), SETTINGS.key)
-  return amendSetting(gid, SETTINGS, SETTINGS.read(stored), SETTINGS.read(changeSettings(stored, changes)))
-}
+export const saveSettings = (gid: number, change: Change<FormSettings>): Promise<void> => amendSetting(gid, SETTINGS, [change])
 
 /** How many submissions one member may send; 0 for any number. */
 export const limitPerMember = ({ submissionLimit, oneSubmissionPerUser }: FormSettings): number =>

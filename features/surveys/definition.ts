@@ -1,9 +1,10 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
-import { type Data, members, rows } from '../../app/features/fields'
-import { amendSetting, type Whole } from '../../app/features/settings'
+import { type Field, members, rows } from '../../app/features/fields'
+import { amendSetting, type Change, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
+import { answered, dateText, durationText, formatText, numberText } from '../../app/texts'
 import { type Choice, isRecord, readJson } from '../../ui/elements/form/element'
 
 /** Numbers that stored surveys use. */
@@ -46,8 +47,8 @@ const time = (value: unknown): number | null => wholeNumber(value) || null
 
 function readPage(value: unknown): SurveyPage {
   if (!isRecord(value)) return {}
-  const { desc, f_id } = value
-  return { ...(desc ? { desc: String(desc) } : {}), ...(f_id ? { f_id: String(f_id) } : {}) }
+  const { desc, f_id, ...others } = value
+  return { ...others, ...(desc ? { desc: String(desc) } : {}), ...(f_id ? { f_id: String(f_id) } : {}) }
 }
 
 function readQuestion(value: unknown): Question[] {
@@ -81,27 +82,34 @@ export function useSurveySchema(group: Pick<JsGroup, 'ext'> | null): Survey {
   return useMemo(() => readSurvey(text), [text])
 }
 
-/** How several administrators change one survey: each question, choice and page by itself. */
-export const SURVEY_LISTS = { questions: rows('id', { choices: rows('id') }), start_page: members(), finish_page: members() }
+const lists = { questions: rows('id', { choices: rows('id') }), start_page: members(), finish_page: members() }
+// Surveys are plain data, as they are stored.
+const survey = members(lists) as unknown as Field<Survey>
+/** A time that was taken away is none. */
+const NO_TIMES = { start_time: null, end_time: null }
+const moment = (textId: string) => (time: number | null) => answered(formatText(textId), time === null ? '' : dateText(time))
 
-/**
- * Does to the stored survey what somebody has changed. What others have saved meanwhile stays, and so does what this version of the
- * program doesn't know.
- */
-export const saveSurvey = (gid: number, from: Survey, to: Survey): Promise<void> => {
-  const survey: Whole<Data> = {
-    key: 'meta-schema',
-    field: members(SURVEY_LISTS),
-    read(text) {
-      const stored = readJson(text, {})
-      // Every rule is written, for programs that expect it.
-      return { ...from, ...(isRecord(stored) ? stored : {}) } as unknown as Data
-    },
-    write: writeJson,
-  }
-  // Surveys are plain data, as they are stored.
-  return amendSetting(gid, survey, from as unknown as Data, to as unknown as Data)
+/** How several administrators change one survey: each question, choice and page by itself. */
+export const SURVEY: Whole<Survey> = {
+  key: 'meta-schema',
+  field: { ...survey, apply: (now, change) => ({ ...NO_TIMES, ...survey.apply(now, change) }) },
+  read(text) {
+    const stored = readJson(text, {})
+    // With what this version of the program doesn't know.
+    return { ...(isRecord(stored) && stored), ...readSurvey(text) }
+  },
+  // Every rule is written, for programs that expect it.
+  write: writeJson,
+  said: {
+    duration_limit: (minutes: number) => answered(formatText('survey.duration'), durationText(minutes * 60_000)),
+    submission_limit: (count: number) => answered(formatText('survey.limit'), numberText(count)),
+    start_time: moment('survey.startTime'),
+    end_time: moment('survey.endTime'),
+  },
 }
+
+/** Does to the stored survey what somebody has changed. What others have saved meanwhile stays. */
+export const saveSurvey = (gid: number, changes: readonly Change<Survey>[]): Promise<void> => amendSetting(gid, SURVEY, changes)
 
 export const hasContent = ({ desc, f_id }: SurveyPage): boolean => Boolean(desc || f_id)
 

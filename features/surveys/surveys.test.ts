@@ -59,11 +59,9 @@ test('two administrators who change a survey at once keep what each has done', a
   const before = readSurvey(schema)
   const added = (id: string) => ({ id, q_type: 3, title: id, isRequired: false, sort_key: 0, choices: [] })
   const [first] = before.questions
-  await saveSurvey(1, before, { ...before, questions: [{ ...first!, title: 'How was lunch?' }, added('q2')] })
-  await saveSurvey(1, before, {
-    ...before,
-    questions: [{ ...first!, choices: [...first!.choices, { id: 'b', title: 'Bad', sortKey: 1 }] }, added('q3')],
-  })
+  const save = (questions: readonly Question[]) => saveSurvey(1, [{ from: before, to: { ...before, questions } }])
+  await save([{ ...first!, title: 'How was lunch?' }, added('q2')])
+  await save([{ ...first!, choices: [...first!.choices, { id: 'b', title: 'Bad', sortKey: 1 }] }, added('q3')])
   const { questions } = readSurvey(schema)
   expect(questions.map(({ id }) => id).sort()).toEqual(['q1', 'q2', 'q3'])
   expect(questions.find(({ id }) => id === 'q1')).toMatchObject({ title: 'How was lunch?', choices: [{ id: 'a' }, { id: 'b' }] })

@@ -1,12 +1,11 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { ask, type Question } from '../../../app/modals'
-import { equal } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { useKept } from '../../../ui/kit/components/fields/draft'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
 import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -19,9 +18,35 @@ import { Words } from '../Words'
 
 const MARK = { decimals: 2 } as const
 
+interface Fields {
+  type: number
+  title: string
+  score: string
+  choices: readonly Choice[]
+  correct: string | null
+  /** A choice that was typed, and not added yet. */
+  added: string
+}
+
+const EMPTY: Fields = { type: ExamQuestionType.MULTIPLE_CHOICE, title: '', score: '', choices: [], correct: null, added: '' }
+
+const fieldsOf = ({ q_type: type, title, score, choices, correct_ids }: ExamQuestion): Fields => ({
+  ...EMPTY,
+  ...{ type, title, score: String(score), choices, correct: correct_ids[0] ?? null },
+})
+
+/** These fields as a question holds them. */
+const columnsOf = ({ type, title, score, choices, correct }: Partial<Fields>): Partial<ExamQuestion> => ({
+  ...(type !== undefined && { q_type: type }),
+  ...(title !== undefined && { title: title.trim() }),
+  ...(score !== undefined && { score: Number(score) || 0 }),
+  ...(choices && { choices }),
+  ...(correct !== undefined && { correct_ids: correct === null ? [] : [correct] }),
+})
+
 /** One question of an exam. It hands the question on; the settings store it. */
 export function ExamQuestionAddOrUpdateModal({
-  question,
+  question: present,
   taken,
   onSave,
   onDelete,
@@ -30,46 +55,40 @@ export function ExamQuestionAddOrUpdateModal({
 }: {
   question: ExamQuestion | undefined
   taken: readonly string[]
-  onSave: (question: ExamQuestion) => void
+  /** `seen`: what stood there when it was changed. */
+  onSave: (question: ExamQuestion, seen?: ExamQuestion) => void
   onDelete: (id: string) => void
   /** What is asked before. */
   deletionOf: (id: string) => Question
   onClose: () => void
 }) {
   const intl = useIntl()
-  const [first] = useState(() => ({
-    type: question?.q_type ?? ExamQuestionType.MULTIPLE_CHOICE,
-    title: question?.title ?? '',
-    score: question ? String(question.score) : '',
-    choices: question?.choices ?? ([] as readonly Choice[]),
-    correct: question?.correct_ids[0] ?? null,
-    added: '',
-  }))
-  const [written, setWritten] = useKept('question', first)
-  const set = (part: Partial<typeof first>) => setWritten((before) => ({ ...before, ...part }))
-  const { type, title, score, choices, correct, added } = written
+  const [opened] = useState(present)
+  // Somebody else may have deleted it meanwhile.
+  const question = present ?? opened
+  const stored = useMemo(() => (question ? fieldsOf(question) : EMPTY), [question])
+  const { fields, set, changes, seen, hasChanges } = useDraft(stored)
+  const { type, title, score, choices, correct, added } = fields
   const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
 
   const withAdded = (titles = [added.trim()].filter(Boolean)) => withTitles(choices, choices.length, titles)
-  const add = (titles?: string[]) => set({ choices: withAdded(titles), added: '' })
+  const add = (titles?: string[]) => {
+    set('choices', withAdded(titles))
+    set('added', '')
+  }
   const save = () => {
-    onSave({
-      ...question,
-      id: question?.id ?? generateElementTag(taken, 'q'),
-      q_type: type,
-      title: title.trim(),
-      score: Number(score) || 0,
-      // With the one that was typed last, and not added.
-      choices: withAdded(),
-      correct_ids: correct === null ? [] : [correct],
-      sort_key: question?.sort_key ?? Date.now(),
-    })
+    const done = { ...changes, ...(added.trim() && { choices: withAdded() }) }
+    if (question) onSave({ ...question, ...columnsOf(done) }, { ...question, ...columnsOf(seen) })
+    else {
+      const made = { id: generateElementTag(taken, 'q'), sort_key: Date.now() }
+      onSave({ ...made, ...columnsOf({ ...fields, ...done }) } as ExamQuestion)
+    }
     onClose()
   }
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={!equal(written, first)}
+      hasChanges={hasChanges}
       isPart
       width="xs"
       fullScreenBelow="sm"
@@ -104,7 +123,7 @@ export function ExamQuestionAddOrUpdateModal({
       <Select
         labelId="modals.examQuestionAddOrUpdateModal.selectQuestionTypeLabelText"
         value={type}
-        onChange={(next) => next !== null && set({ type: next as typeof type })}
+        onChange={(next) => next !== null && set('type', next)}
         options={QUESTION_TYPES.map((one) => ({ id: one.type, label: intl.formatMessage({ id: `exam.questionTypes.${one.type}` }) }))}
         disabled={question !== undefined}
         testId="exam-question-type"
@@ -112,7 +131,7 @@ export function ExamQuestionAddOrUpdateModal({
       <TextField
         labelId="modals.examQuestionAddOrUpdateModal.questionTitleInputText"
         value={title}
-        onChange={(title) => set({ title })}
+        onChange={(value) => set('title', value)}
         lines={2}
         autoFocus
         testId="exam-question-add-or-update-title-input"
@@ -120,7 +139,7 @@ export function ExamQuestionAddOrUpdateModal({
       <NumberField
         labelId="modals.examQuestionAddOrUpdateModal.questionScoreInputText"
         value={score}
-        onChange={(score) => set({ score })}
+        onChange={(value) => set('score', value)}
         {...MARK}
         placeholder="0"
         testId="exam-question-add-or-update-score-input"
@@ -138,14 +157,14 @@ export function ExamQuestionAddOrUpdateModal({
               <li
                 key={choice.id}
                 className="flex items-start gap-2"
-                onPaste={pastedLines((titles) => set({ choices: withTitles(choices, index, titles) }))}
+                onPaste={pastedLines((titles) => set('choices', withTitles(choices, index, titles)))}
               >
                 <button
                   type="button"
                   role="radio"
                   aria-checked={correct === choice.id}
                   aria-label={choice.title}
-                  onClick={() => set({ correct: choice.id })}
+                  onClick={() => set('correct', choice.id)}
                   data-testid="exam-choice-correct"
                   className={cx(
                     'mt-2 flex size-7 shrink-0 items-center justify-center rounded-full border-2',
@@ -156,7 +175,7 @@ export function ExamQuestionAddOrUpdateModal({
                 </button>
                 <TextField
                   value={choice.title}
-                  onChange={(text) => set({ choices: withTitles(choices, index, [text]) })}
+                  onChange={(text) => set('choices', withTitles(choices, index, [text]))}
                   className="flex-1 *:last:min-h-1 *:last:p-0"
                   aria-label={localizeDigits(index + 1)}
                   testId="editChoiceIcon"
@@ -166,7 +185,11 @@ export function ExamQuestionAddOrUpdateModal({
                   color="secondary"
                   className="mt-0.5"
                   onPress={() => {
-                    set({ choices: choices.filter((one) => one !== choice), ...(correct === choice.id && { correct: null }) })
+                    set(
+                      'choices',
+                      choices.filter((one) => one !== choice),
+                    )
+                    if (correct === choice.id) set('correct', null)
                   }}
                   data-testid="deleteChoiceIcon"
                 >
@@ -188,7 +211,7 @@ export function ExamQuestionAddOrUpdateModal({
             <span className="w-7 shrink-0" />
             <TextField
               value={added}
-              onChange={(added) => set({ added })}
+              onChange={(value) => set('added', value)}
               placeholder={intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' })}
               className="flex-1"
               testId="add-new-choice-text-input"

@@ -8,13 +8,14 @@ import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useChanges } from '../../../ui/elements/use-changes'
 import { Failure } from '../../../ui/kit/components/Failure'
-import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { EXAM_LISTS, type ExamDefinition, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
+import { EXAM, type ExamDefinition, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
 import { deadlineOf } from '../scores'
 import { ExamAnswerState, type Sheet, useExam } from '../sheets'
 import { OtherTab } from './OtherTab'
@@ -25,26 +26,27 @@ import { SignUpTab } from './SignUpTab'
 const TABS = ['questions', 'signup', 'start', 'finish', 'misc'] as const
 type Tab = (typeof TABS)[number]
 
-export default function ExamSettingsModal({ gid, isOpen, onClose }: DialogProps<'examSettings'>) {
+export default function ExamSettingsModal({ gid, ...dialog }: DialogProps<'examSettings'>) {
   const group = useGroup(gid)
-  return group && <Settings group={group} isOpen={isOpen} onClose={onClose} />
+  return group && <Settings {...dialog} group={group} />
 }
 
 export interface TabProps {
   fields: ExamDefinition
-  set: <Name extends keyof ExamDefinition>(name: Name, value: ExamDefinition[Name]) => void
+  /** `seen`: what was changed, where that is older than the fields. */
+  set: <Name extends keyof ExamDefinition>(name: Name, value: ExamDefinition[Name], seen?: ExamDefinition[Name]) => void
 }
 
 /** Everything about an exam, saved together. */
-function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+function Settings({ group, isOpen, onClose }: Omit<DialogProps<'examSettings'>, 'gid'> & { group: JsGroup }) {
   const intl = useIntl()
   const stored = setting(group, SETTING)
-  // What somebody else changes meanwhile stays, unless it was changed here too.
   const before = useMemo(() => {
     const definition = readDefinition(stored)
     return { ...definition, signUp: definition.signUp ?? [] }
   }, [stored])
-  const { fields, set, hasChanges } = useDraft<ExamDefinition>(before, EXAM_LISTS)
+  const { value: fields, change, changes, hasChanges } = useChanges<ExamDefinition>(before, EXAM)
+  const set: TabProps['set'] = (name, value, seen = fields[name]) => change({ ...fields, [name]: value }, { ...fields, [name]: seen })
   const [tab, setTab] = useKept<Tab>('tab', 'questions')
   const [pictures, setPictures] = useKept<{ start?: File | undefined; finish?: File | undefined }>('pictures', {})
   const peer = useMemo(() => groupPeer(group.id), [group.id])
@@ -68,7 +70,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
     }
     const [start, finish] = await Promise.all([page('start'), page('finish')])
     const changed = { ...fields, start, finish }
-    await saveDefinition(group.id, before, changed)
+    await saveDefinition(group.id, [...changes, { from: fields, to: changed }])
     // A picture that was taken away goes from the group, too.
     for (const name of ['start', 'finish'] as const) {
       const { f_id } = before[name]

@@ -38,7 +38,8 @@ export function FormElementAddOrUpdateModal({
 }: {
   element: FormElement | undefined
   taken: readonly string[]
-  onSave: (element: FormElement) => void
+  /** `seen`: as it was when this was opened. */
+  onSave: (element: FormElement, seen: FormElement) => void
   onDelete: (tag: string) => void
   onClose: () => void
 }) {
@@ -88,7 +89,7 @@ export function FormElementAddOrUpdateModal({
           <Button
             variant="contained"
             onPress={() => {
-              onSave({ ...fields, options: (fields.options ?? []).map((option) => option.trim()).filter(Boolean) })
+              onSave({ ...fields, options: (fields.options ?? []).map((option) => option.trim()).filter(Boolean) }, first)
               onClose()
             }}
             data-testid="exam-element-done"

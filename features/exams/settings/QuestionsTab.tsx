@@ -21,13 +21,11 @@ export function QuestionsTab({ fields: { questions }, set, gid }: TabProps & { g
       'questions',
       questions.filter((question) => question.id !== id),
     )
-  const save = (question: ExamQuestion) =>
-    set(
-      'questions',
-      questions.some(({ id }) => id === question.id)
-        ? questions.map((one) => (one.id === question.id ? question : one))
-        : [...questions, question],
-    )
+  const save = (question: ExamQuestion, seen?: ExamQuestion) => {
+    const before = questions.map((one) => (one.id === seen?.id ? seen : one))
+    const isThere = before.some(({ id }) => id === question.id)
+    set('questions', isThere ? before.map((one) => (one.id === question.id ? question : one)) : [...before, question], before)
+  }
   return (
     <>
       <Rows

@@ -10,14 +10,16 @@ export function SignUpTab({ fields, set }: TabProps) {
   const elements = fields.signUp ?? []
   /** The tag of the element being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited element', null)
-  const change = (next: readonly FormElement[]) => set('signUp', next)
-  const remove = (tag: string) => change(elements.filter((element) => element.tag !== tag))
-  const save = (element: FormElement) =>
-    change(
-      elements.some(({ tag }) => tag === element.tag)
-        ? elements.map((one) => (one.tag === element.tag ? element : one))
-        : [...elements, element],
+  const remove = (tag: string) =>
+    set(
+      'signUp',
+      elements.filter((element) => element.tag !== tag),
     )
+  const save = (element: FormElement, seen: FormElement) => {
+    const before = elements.map((one) => (one.tag === seen.tag ? seen : one))
+    const isThere = before.some(({ tag }) => tag === element.tag)
+    set('signUp', isThere ? before.map((one) => (one.tag === element.tag ? element : one)) : [...before, element], before)
+  }
   return (
     <>
       {elements.length === 0 && (

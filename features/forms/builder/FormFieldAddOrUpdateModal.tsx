@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { equal } from '../../../app/state'
 import { capital, getLanguage } from '../../../app/texts'
 import { DIVISION_LEVELS, type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
@@ -53,13 +54,14 @@ export function FormFieldAddOrUpdateModal({
   pageTag: string
   elements: readonly FormElement[]
   onClose: () => void
-  /** False when the form can't have it so: the editor stays open. */
-  onSave: (field: FormElement) => boolean
+  /** Takes what the person saw, too. False when the form can't have it so: the editor stays open. */
+  onSave: (field: FormElement, seen: FormElement | null) => boolean
 }) {
   const intl = useIntl()
-  const [before] = useState<Partial<FormElement>>(() => field ?? { pageTag, type: T.HEADER })
-  const [stored] = useState(() => toDraft(before))
-  const { fields: draft, set, hasChanges } = useDraft(stored)
+  const [fresh] = useState(() => ({ pageTag, type: T.HEADER }))
+  const before: Partial<FormElement> = field ?? fresh
+  const stored = useMemo(() => toDraft(before), [before])
+  const { fields: draft, set, seen, hasChanges } = useDraft(stored)
   const [isTried, setTried] = useState(false)
   const others = elements.filter(({ tag }) => tag !== field?.tag)
   const problems = problemsOf(draft, others)
@@ -113,7 +115,9 @@ export function FormFieldAddOrUpdateModal({
     setTried(true)
     if (Object.keys(problems).length > 0) return
     const tags = elements.map(({ tag }) => tag)
-    if (onSave(toElement(draft, before, tags))) onClose()
+    const old = { ...stored, ...seen }
+    const saw = field && !equal(old, stored) ? toElement(old, field, tags) : field
+    if (onSave(toElement(draft, before, tags), saw)) onClose()
   }
 
   const types = TYPES.filter((type) => type !== T.COUNTRY_DIVISION || type === field?.type || getLanguage() === 'fa')

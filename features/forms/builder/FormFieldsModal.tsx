@@ -3,10 +3,10 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { tellRefusal } from '../../../app/refusals'
 import { formatText, localizeDigits } from '../../../app/texts'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useChanges } from '../../../ui/elements/use-changes'
 import { useName } from '../../../ui/elements/use-name'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
@@ -17,18 +17,12 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { dependsOn } from '../conditions'
-import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
+import { FORM, type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
 import { useSubmissions } from '../forms'
-import { inOrder, lateTitles, mergeDefinition, withField, withPages } from './design'
+import { inOrder, withField, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
-
-/** A form as it was when somebody began to change it, and as it is to be. */
-interface Work {
-  from: FormDefinition
-  to: FormDefinition
-}
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
@@ -38,31 +32,33 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
   const isLoading = useUpToDate(peer) === 'loading'
-  // What was there when the first change was made: others may save theirs meanwhile.
-  const [work, setWork] = useKept<Work | null>('work', null)
-  const { elements, pages } = work?.to ?? stored
+  const { value, changes, change: changeForm, hasChanges } = useChanges(stored, FORM)
+  const { elements, pages } = value
   const [pageTag, setPageTag] = useKept('pageTag', '')
   const [editing, setEditing] = useKept<FormElement | 'new' | 'page' | null>('editing', null)
   const at = Math.max(
     0,
     pages.findIndex(({ tag }) => tag === pageTag),
   )
-  const page = pages[at]
-  const fields = elements.filter((element) => element.pageTag === page?.tag)
+  const page = pages[at]!
+  // Somebody else may have deleted a page on which a field was made here.
+  const fields = elements.filter((element) => (pages.find(({ tag }) => tag === element.pageTag) ?? pages[0]) === page)
 
-  const change = (next: Partial<FormDefinition>) => setWork({ from: work?.from ?? stored, to: { elements, pages, ...next } })
+  const change = (next: Partial<FormDefinition>) => changeForm({ ...value, ...next })
   const addPage = (): FormPage => {
     const tag = generateElementTag([...pages.map((one) => one.tag), ...elements.flatMap((element) => element.pageTag ?? [])], 'p')
     return { tag }
   }
-  const saveField = (field: FormElement): boolean => {
-    const changed = withField(elements, field, typeof editing === 'object' && editing ? editing : undefined)
+  /** `seen`: the field as its editor showed it. */
+  const saveField = (field: FormElement, seen: FormElement | null): boolean => {
+    const before = elements.map((element) => (element.tag === seen?.tag ? seen : element))
+    const changed = withField(before, field)
     if ('option' in changed) {
       const values = { option: changed.option, field: changed.element.title ?? '' }
       openModal('info', { text: formatText('modals.confirm.optionHint', values) })
       return false
     }
-    change({ elements: changed })
+    changeForm({ pages, elements: changed }, { pages, elements: before })
     return true
   }
   const remove = async (field: FormElement) => {
@@ -72,28 +68,18 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] }))
       change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
-  const close = () => {
-    setWork(null)
-    onClose()
-  }
-  const { isBusy, save } = useSaving(close)
-  const saveWork = () => {
-    if (!work) return onClose()
-    const { from, to } = work
-    const late = lateTitles(from, to, stored).map(({ title }) => title)
-    void save(async () => {
-      await saveDefinition(gid, current, inOrder(mergeDefinition(from, to, stored)))
-      if (late.length > 0) tellRefusal({ textId: 'message.changedMeanwhile', words: late.join('\n') })
-    })
+  const { isBusy, save } = useSaving(onClose)
+  const saveAll = () => {
+    if (!hasChanges) return onClose()
+    void save(() => saveDefinition(gid, [{ from: current, to: stored }, ...changes, { from: value, to: inOrder(value) }]))
   }
 
   return (
     <FormPlaceContext value={{ peer }}>
       <ModalFrame
         isOpen={isOpen}
-        // What is on its way to the service isn't given up with the dialog.
-        onClose={isBusy ? onClose : close}
-        hasChanges={work !== null}
+        onClose={onClose}
+        hasChanges={hasChanges}
         isBusy={isBusy}
         width="sm"
         fullScreenBelow="sm"
@@ -115,13 +101,13 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
               {text('modals.formFields.newPage')}
             </Button>
             <span className="flex-1" />
-            <Button variant="contained" isBusy={isBusy} onPress={saveWork} data-testid="form-fields-save">
+            <Button variant="contained" isBusy={isBusy} onPress={saveAll} data-testid="form-fields-save">
               {text('modals.formFields.save')}
             </Button>
           </>
         }
       >
-        {page ? (
+        {elements.length > 0 || pages.length > 1 ? (
           <>
             <div className="flex items-center gap-1 border-dividerBorder border-b px-6 py-2">
               <span
@@ -148,7 +134,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
                 fields={fields}
                 onEdit={setEditing}
                 onDelete={isLoading ? undefined : (field) => void remove(field)}
-                onMove={(ordered) => change({ elements: [...elements.filter((element) => element.pageTag !== page.tag), ...ordered] })}
+                onMove={(ordered) => change({ elements: [...elements.filter((element) => !fields.includes(element)), ...ordered] })}
               />
             </div>
             {pages.length > 1 && (
@@ -170,12 +156,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
               <Button
                 variant="contained"
                 startIcon={<AddIcon className="w-5" />}
-                onPress={() => {
-                  const first = addPage()
-                  change({ pages: [first] })
-                  setPageTag(first.tag)
-                  setEditing('new')
-                }}
+                onPress={() => setEditing('new')}
                 data-testid="form-fields-newField"
               >
                 {text('form.newField')}
@@ -183,16 +164,19 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
             }
           />
         )}
-        {editing === 'page' && page && (
+        {editing === 'page' && (
           <FormPageUpdateModal
             page={page}
             onClose={() => setEditing(null)}
-            onSave={(next) => change({ pages: pages.map((one) => (one.tag === next.tag ? next : one)) })}
+            onSave={(next, seen) => {
+              const pagesWith = (row: FormPage) => ({ elements, pages: pages.map((one) => (one.tag === row.tag ? row : one)) })
+              changeForm(pagesWith(next), pagesWith(seen))
+            }}
           />
         )}
-        {editing && editing !== 'page' && page && (
+        {editing && editing !== 'page' && (
           <FormFieldAddOrUpdateModal
-            field={editing === 'new' ? null : editing}
+            field={editing === 'new' ? null : (elements.find(({ tag }) => tag === editing.tag) ?? editing)}
             pageTag={page.tag}
             elements={elements}
             onClose={() => setEditing(null)}

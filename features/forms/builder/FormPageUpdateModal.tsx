@@ -6,8 +6,18 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { FormPage } from '../definition'
 
-export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage; onClose: () => void; onSave: (page: FormPage) => void }) {
+export function FormPageUpdateModal({
+  page: present,
+  onClose,
+  onSave,
+}: {
+  page: FormPage
+  onClose: () => void
+  /** `seen`: as it was when this was opened. */
+  onSave: (page: FormPage, seen: FormPage) => void
+}) {
   const intl = useIntl()
+  const [page] = useKept('page', present)
   const [title, setTitle] = useKept('page title', page.title ?? '')
   const [url, setUrl] = useKept('page url', page.validationUrl ?? '')
   const [isTried, setTried] = useState(false)
@@ -16,7 +26,7 @@ export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage;
     setTried(true)
     if (isWrong) return
     const { validationUrl: _, title: __, ...others } = page
-    onSave({ ...others, ...(title.trim() && { title: title.trim() }), ...(url && { validationUrl: url }) })
+    onSave({ ...others, ...(title.trim() && { title: title.trim() }), ...(url && { validationUrl: url }) }, page)
     onClose()
   }
   return (

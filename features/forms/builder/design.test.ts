@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { amended, lostWords } from '../../../app/features/settings'
 import type { FormElement } from '../../../ui/elements/form/element'
-import type { FormDefinition } from '../definition'
-import { inOrder, lateTitles, mergeDefinition, withField, withPages } from './design'
+import { FORM, type FormDefinition } from '../definition'
+import { inOrder, withField, withPages } from './design'
 
 const form = (titles: Record<string, string>, pages = ['p1']): FormDefinition => ({
   pages: pages.map((tag) => ({ tag })),
@@ -13,9 +14,12 @@ test('two people who design a form at once keep what each has done', () => {
   const before = form({ f1: 'Name', f2: 'Age', f3: 'Town', f4: 'Hobby' })
   const mine = form({ f1: 'Your name', f2: 'Age', f3: 'Town', f9: 'Shoe size' }) // f4 taken away
   const theirs = form({ f1: 'Full name', f2: 'Birthday', f4: 'Hobby', f8: 'Diet' }) // f3 taken away
-  expect(titles(mergeDefinition(before, mine, theirs))).toEqual({ f1: 'Full name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
-  expect(lateTitles(before, mine, theirs).map(({ title }) => title)).toEqual(['Your name'])
-  expect(mergeDefinition(before, mine, form(titles(before)))).toEqual(mine)
+  const both = amended(FORM.field, theirs, [{ from: before, to: mine }])
+  expect(titles(both)).toEqual({ f1: 'Full name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
+  expect(lostWords(FORM, [{ from: before, to: mine }], both)).toEqual(['Your name'])
+  // Whoever has seen the other's name and changes it means that.
+  const last = { from: both, to: form({ ...titles(both), f1: 'Name and surname' }) }
+  expect(titles(amended(FORM.field, both, [last]))).toMatchObject({ f1: 'Name and surname' })
 })
 
 test('a form without pages gets one for all its elements, and no element is lost with a page', () => {
@@ -54,11 +58,6 @@ test.each([
       { ...WHICH, displayConditions: asks(name) },
     ])
   else expect(result).toEqual({ option: 'Other', element: WHICH })
-})
-
-test('what others changed in a field while its editor was open stays', () => {
-  const now: FormElement = { ...WHICH, required: true, title: 'Which dish?' }
-  expect(withField([FOOD, now], { ...WHICH, hint: 'One word' }, WHICH)).toEqual([FOOD, { ...now, hint: 'One word' }])
 })
 
 test('a first answer that is no longer offered is none', () => {

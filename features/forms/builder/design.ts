@@ -1,14 +1,15 @@
-import { type Data, members, rows } from '../../../app/features/fields'
-import { type FormElement, generateElementTag, joinChoices, parseStoredValue } from '../../../ui/elements/form/element'
+import { type FormElement, joinChoices, parseStoredValue } from '../../../ui/elements/form/element'
 import { type Condition, readConditions } from '../conditions'
 import type { FormDefinition } from '../definition'
 
+/** The same for everybody: two people may begin a form in the same moment. */
+const FIRST_PAGE = 'p1'
+
 /** A form without pages gets its first one when it is designed, and keeps every element. */
-export function withPages({ elements, pages }: FormDefinition): FormDefinition {
-  if (pages.length > 0 || elements.length === 0) return { elements, pages }
-  const tag = generateElementTag([], 'p')
-  return { pages: [{ tag }], elements: elements.map((element) => ({ ...element, pageTag: tag })) }
-}
+export const withPages = ({ elements, pages }: FormDefinition): FormDefinition =>
+  pages.length > 0
+    ? { elements, pages }
+    : { pages: [{ tag: FIRST_PAGE }], elements: elements.map((element) => ({ ...element, pageTag: FIRST_PAGE })) }
 
 /** Pages in their order, and in each page its elements in theirs. Pages that were left empty are no pages. */
 export function inOrder({ elements, pages }: FormDefinition): FormDefinition {
@@ -26,28 +27,16 @@ function goneOptions({ options: old = [] }: FormElement, { options = [] }: FormE
   return new Map(old.flatMap((option, at) => (options.includes(option) ? [] : [[option, nameNow(at)]])))
 }
 
-const properties = members()
-
-/** The element as it is by now, with what was changed in its editor since that was opened. */
-function mergeField(now: FormElement, opened: FormElement, edited: FormElement): FormElement {
-  // Elements are plain data, as they are stored.
-  const [held, from, to] = [now, opened, edited] as unknown as [Data, Data, Data]
-  const change = properties.diff(from, to)
-  return (change === undefined ? held : properties.apply(held, change)) as unknown as FormElement
-}
-
 /**
  * The elements with a new or changed one. Conditions and the first answer know an option by its name, and follow where it was renamed. Tells
  * the first condition whose option is gone instead: its element would be shown to everybody.
  */
 export function withField(
   elements: readonly FormElement[],
-  edited: FormElement,
-  opened?: FormElement,
+  field: FormElement,
 ): readonly FormElement[] | { option: string; element: FormElement } {
-  const before = elements.find(({ tag }) => tag === edited.tag)
-  if (!before) return [...elements, edited]
-  const field = mergeField(before, opened ?? before, edited)
+  const before = elements.find(({ tag }) => tag === field.tag)
+  if (!before) return [...elements, field]
   const gone = goneOptions(before, field)
   if (gone.size === 0) return elements.map((element) => (element === before ? field : element))
   const changed: FormElement[] = []
@@ -69,25 +58,4 @@ function withFirstAnswer(field: FormElement, before: FormElement, gone: Readonly
   const given = [parseStoredValue(field.defaultValue, { type: field.type, options })].flat() as (string | null)[]
   const choices = given.flatMap((option) => (option && gone.has(option) ? (gone.get(option) ?? []) : (option ?? [])))
   return field.defaultValue ? { ...field, defaultValue: joinChoices(choices) } : field
-}
-
-const definition = members({ elements: rows('tag'), pages: rows('tag') })
-
-const titleIn = ({ elements }: FormDefinition, tag: string): string => elements.find((element) => element.tag === tag)?.title ?? ''
-
-/** Elements that were given another title here, and meanwhile by somebody else, too. */
-export const lateTitles = (before: FormDefinition, mine: FormDefinition, theirs: FormDefinition): readonly FormElement[] =>
-  mine.elements.filter(({ tag, title = '' }) => {
-    const [was, is] = [titleIn(before, tag), titleIn(theirs, tag)]
-    return is && ![was, title].includes(is) && title !== was
-  })
-
-/** What was changed here, done to what others have saved since. Of two titles for one element theirs stays. */
-export function mergeDefinition(before: FormDefinition, mine: FormDefinition, theirs: FormDefinition): FormDefinition {
-  const late = lateTitles(before, mine, theirs)
-  const elements = mine.elements.map((one) => (late.includes(one) ? { ...one, title: titleIn(theirs, one.tag) } : one))
-  // Definitions are plain data, as they are stored.
-  const [from, to, now] = [before, { ...mine, elements }, theirs] as unknown as [Data, Data, Data]
-  const change = definition.diff(from, to)
-  return (change === undefined ? now : definition.apply(now, change)) as unknown as FormDefinition
 }

@@ -75,7 +75,7 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
     const { fields, ...rights } = changes
     for (const [key, value] of Object.entries(rights)) await changeSetting(group.id, key, value)
     if (!fields) return
-    await amendSetting(group.id, SPECIAL_FIELDS, seen.fields ?? [], fields)
+    await amendSetting(group.id, SPECIAL_FIELDS, [{ from: seen.fields ?? [], to: fields }])
     await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
   }
   return (

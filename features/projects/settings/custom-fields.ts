@@ -20,6 +20,7 @@ const FIELDS: Whole<readonly Data[]> = {
   field: rows('tag'),
   read: (stored) => rowsOf(customFields({ ext: { 'meta-custom-fields': stored ?? null } })),
   write: (fields) => JSON.stringify(fields.map(({ tag, ...field }) => (String(tag).startsWith(HEADLINE) ? field : { ...field, tag }))),
+  said: { options: (options: readonly string[]) => options.join('\n') },
 }
 
 /** `from`: the fields as the person saw them. What others have changed since then stays. */
@@ -27,7 +28,7 @@ export const changeCustomFields = (
   gid: number,
   from: readonly CustomFieldDefinition[],
   to: readonly CustomFieldDefinition[],
-): Promise<void> => amendSetting(gid, FIELDS, rowsOf(from), rowsOf(to))
+): Promise<void> => amendSetting(gid, FIELDS, [{ from: rowsOf(from), to: rowsOf(to) }])
 
 export interface FieldForm {
   title: string

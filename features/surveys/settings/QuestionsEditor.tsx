@@ -1,13 +1,12 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
 import { ask } from '../../../app/modals'
-import { equal } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
-import { useKept } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
@@ -24,7 +23,8 @@ export function QuestionsEditor({
 }: {
   gid: number
   questions: readonly Question[]
-  onChange: (questions: readonly Question[]) => void
+  /** `seen`: what was changed, where that is older than the questions. */
+  onChange: (questions: readonly Question[], seen?: readonly Question[]) => void
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -34,9 +34,10 @@ export function QuestionsEditor({
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
     if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))
   }
-  const save = (question: Question) => {
-    const isNew = !questions.some(({ id }) => id === question.id)
-    onChange(isNew ? [...questions, question] : questions.map((one) => (one.id === question.id ? question : one)))
+  const save = (question: Question, seen?: Question) => {
+    const before = questions.map((one) => (one.id === seen?.id ? seen : one))
+    const isThere = before.some(({ id }) => id === question.id)
+    onChange(isThere ? before.map((one) => (one.id === question.id ? question : one)) : [...before, question], before)
   }
   return (
     <>
@@ -70,11 +71,29 @@ export function QuestionsEditor({
         {text('survey.addQuestion')}
       </Button>
       {editing && (
-        <QuestionEditor question={editing === 'new' ? null : editing} others={questions} onClose={() => setEditing(null)} onSave={save} />
+        <QuestionEditor
+          // As it is by now, unless somebody else has deleted it.
+          question={editing === 'new' ? null : (questions.find(({ id }) => id === editing.id) ?? editing)}
+          others={questions}
+          onClose={() => setEditing(null)}
+          onSave={save}
+        />
       )}
     </>
   )
 }
+
+interface Fields {
+  type: number
+  title: string
+  isRequired: boolean
+  choices: readonly Choice[]
+}
+
+const EMPTY: Fields = { type: T.POINT, title: '', isRequired: false, choices: [] }
+
+/** These fields as a question holds them. */
+const columnsOf = ({ type, ...others }: Partial<Fields>): Partial<Question> => ({ ...others, ...(type !== undefined && { q_type: type }) })
 
 function QuestionEditor({
   question,
@@ -85,40 +104,42 @@ function QuestionEditor({
   question: Question | null
   others: readonly Question[]
   onClose: () => void
-  onSave: (question: Question) => void
+  /** `seen`: what stood there when it was changed. */
+  onSave: (question: Question, seen?: Question) => void
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const [first] = useState(() => ({
-    type: question?.q_type ?? (T.POINT as number),
-    title: question?.title ?? '',
-    isRequired: question?.isRequired ?? false,
-    choices: question?.choices ?? ([] as readonly Choice[]),
-  }))
-  const [written, setWritten] = useKept('question', first)
-  const set = (part: Partial<typeof first>) => setWritten((before) => ({ ...before, ...part }))
-  const { type, title, isRequired, choices } = written
+  const stored = useMemo((): Fields => {
+    if (!question) return EMPTY
+    const { q_type: type, title, isRequired, choices } = question
+    return { type, title, isRequired, choices }
+  }, [question])
+  const { fields, set, changes, seen, hasChanges } = useDraft(stored)
+  const { type, title, isRequired, choices } = fields
   const [isTried, setTried] = useState(false)
   const given = choices.filter((choice) => choice.title.trim() !== '')
   const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
-  const put = (at: number, titles: readonly string[]) => set({ choices: withTitles(choices, at, titles) })
+  const put = (at: number, titles: readonly string[]) => set('choices', withTitles(choices, at, titles))
   const save = () => {
     setTried(true)
     if (title.trim() === '' || lacksChoices) return
-    const id =
-      question?.id ??
-      generateElementTag(
-        others.map((one) => one.id),
-        'q',
-      )
-    onSave({ ...question, id, q_type: type, title, isRequired, sort_key: Date.now(), choices: type === T.MULTIPLE_CHOICE ? given : [] })
+    const done = {
+      ...changes,
+      ...((changes.choices || changes.type !== undefined) && { choices: type === T.MULTIPLE_CHOICE ? given : [] }),
+    }
+    const sort_key = Date.now()
+    if (question) onSave({ ...question, ...columnsOf(done), sort_key }, { ...question, ...columnsOf(seen) })
+    else {
+      const ids = others.map((one) => one.id)
+      onSave({ id: generateElementTag(ids, 'q'), sort_key, ...columnsOf({ ...fields, ...done }) } as Question)
+    }
     onClose()
   }
   return (
     <ModalFrame
       onClose={onClose}
       isPart
-      hasChanges={!equal(written, first)}
+      hasChanges={hasChanges}
       width="xs"
       title={text(question ? 'survey.editQuestion' : 'survey.addQuestion')}
       onSubmit={save}
@@ -130,7 +151,7 @@ function QuestionEditor({
         value={type}
         onChange={(next) => {
           if (next === null) return
-          set({ type: next })
+          set('type', next)
           if (next === T.MULTIPLE_CHOICE && choices.length === 0) put(0, ['', ''])
         }}
         options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
@@ -139,7 +160,7 @@ function QuestionEditor({
       <TextField
         label={text('survey.question')}
         value={title}
-        onChange={(title) => set({ title })}
+        onChange={(value) => set('title', value)}
         lines={2}
         required
         showError={isTried}
@@ -163,7 +184,12 @@ function QuestionEditor({
               <IconButton
                 aria-label={`${text('survey.choices')} ${localizeDigits(index + 1)}`}
                 tooltip={false}
-                onPress={() => set({ choices: choices.filter(({ id }) => id !== choice.id) })}
+                onPress={() =>
+                  set(
+                    'choices',
+                    choices.filter(({ id }) => id !== choice.id),
+                  )
+                }
                 className="mt-0.5"
               >
                 <CloseIcon fontSize="small" color="secondary" />
@@ -183,7 +209,7 @@ function QuestionEditor({
       <SwitchField
         label={text('survey.isRequired')}
         value={isRequired}
-        onChange={(isRequired) => set({ isRequired })}
+        onChange={(value) => set('isRequired', value)}
         testId="survey-question-required"
       />
     </ModalFrame>

@@ -4,17 +4,18 @@ import { sendAnswerFile } from '../../../app/features/answer-files'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useChanges } from '../../../ui/elements/use-changes'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { DurationField } from '../../../ui/kit/components/fields/TimeField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { SURVEY_LISTS, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
+import { SURVEY, type Survey, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
 
@@ -25,6 +26,8 @@ export interface PageDraft extends SurveyPage {
   file?: File
 }
 
+type PageName = 'start_page' | 'finish_page'
+
 /** Where a survey is made: its questions, the pages around them, and its rules. Everything is saved together. */
 export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProps<'surveySettings'>) {
   const intl = useIntl()
@@ -32,18 +35,34 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const group = useGroup(gid)
   const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
   const stored = useSurveySchema(group)
-  const { fields, set, hasChanges } = useDraft(stored, SURVEY_LISTS)
+  const { value: fields, change, changes, hasChanges } = useChanges(stored, SURVEY)
+  const set = <Name extends keyof Survey>(name: Name, value: Survey[Name], seen = fields[name]) =>
+    change({ ...fields, [name]: value }, { ...fields, [name]: seen })
+  /** Picked just now. They are kept by themselves: a reload loses them, and must not lose the rest. */
+  const [pictures, setPictures] = useKept<{ start_page?: File | undefined; finish_page?: File | undefined }>('pictures', {})
+  const hasAny = hasChanges || Boolean(pictures.start_page || pictures.finish_page)
   const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
   const [showErrors, setShowErrors] = useState(false)
   const { isBusy, save } = useSaving(onClose)
 
-  const savePage = async ({ file, ...page }: PageDraft): Promise<SurveyPage> =>
-    file ? { ...page, f_id: await sendAnswerFile(place, file) } : page
-  const saveAll = async () => {
-    if (!hasChanges) return
-    const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
-    await saveSurvey(gid, stored, { ...fields, start_page, finish_page })
+  const pageOf = async (name: PageName): Promise<SurveyPage> => {
+    const picture = pictures[name]
+    return picture ? { ...fields[name], f_id: await sendAnswerFile(place, picture) } : fields[name]
   }
+  const saveAll = async () => {
+    if (!hasAny) return
+    const [start_page, finish_page] = await Promise.all([pageOf('start_page'), pageOf('finish_page')])
+    await saveSurvey(gid, [...changes, { from: fields, to: { ...fields, start_page, finish_page } }])
+  }
+  const pageEditor = (name: PageName) => (
+    <PageEditor
+      page={{ ...fields[name], ...(pictures[name] && { file: pictures[name] }) }}
+      onChange={({ file, ...page }) => {
+        setPictures({ ...pictures, [name]: file })
+        set(name, page)
+      }}
+    />
+  )
   const isNever = fields.start_time !== null && fields.end_time !== null && fields.end_time <= fields.start_time
   const moment = (name: 'start_time' | 'end_time', label: string) => (
     <DateField
@@ -64,7 +83,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
       <ModalFrame
         isOpen={isOpen}
         onClose={onClose}
-        hasChanges={hasChanges}
+        hasChanges={hasAny}
         isBusy={isBusy}
         width="sm"
         fullScreenBelow="sm"
@@ -92,17 +111,17 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
             {
               id: 'questions',
               label: text('survey.questions'),
-              content: <QuestionsEditor gid={gid} questions={fields.questions} onChange={(value) => set('questions', value)} />,
+              content: <QuestionsEditor gid={gid} questions={fields.questions} onChange={(...change) => set('questions', ...change)} />,
             },
             {
               id: 'start',
               label: text('survey.startPage'),
-              content: <PageEditor page={fields.start_page} onChange={(value) => set('start_page', value)} />,
+              content: pageEditor('start_page'),
             },
             {
               id: 'finish',
               label: text('survey.finishPage'),
-              content: <PageEditor page={fields.finish_page} onChange={(value) => set('finish_page', value)} />,
+              content: pageEditor('finish_page'),
             },
             {
               id: 'settings',

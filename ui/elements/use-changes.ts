@@ -1,0 +1,24 @@
+import { useMemo } from 'react'
+import { amended, type Change, lostWords, type Whole } from '../../app/features/settings'
+import { equal } from '../../app/state'
+import { useKept } from '../kit/components/fields/draft'
+
+/**
+ * What somebody changes in a setting that holds more than one thing, such as the questions of an exam. It shows what others save meanwhile,
+ * also where he had decided something else: that is his to decide again.
+ */
+export function useChanges<Value>(stored: Value, whole: Pick<Whole<Value>, 'field' | 'said'>) {
+  const [changes, setChanges] = useKept<readonly Change<Value>[]>('changes', [])
+  const value = useMemo(() => amended(whole.field, stored, changes), [whole, stored, changes])
+  const hasChanges = useMemo(
+    () => whole.field.diff(stored, value) !== undefined || lostWords(whole, changes, value).length > 0,
+    [whole, stored, value, changes],
+  )
+  /** `from`: what he saw, where that is older than the value. */
+  const change = (to: Value, from = value) =>
+    setChanges((before) => {
+      const last = before.at(-1)
+      return last && equal(last.to, from) ? [...before.slice(0, -1), { from: last.from, to }] : [...before, { from, to }]
+    })
+  return { value, change, changes, hasChanges }
+}
