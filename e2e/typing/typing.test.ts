@@ -74,6 +74,7 @@ const DIALOGS: [name: string, open: (page: Page) => Promise<void>, cases: Case[]
     async (page) => {
       await openGroup(page, 'exam')
       await page.getByTestId('exam-add-question').click()
+      await page.getByTestId('exam-question-add-or-update-title-input').press('Escape')
       await page.getByTestId('exam-settings-misc').click()
     },
     [['exam-misc-settings-submission-limit', null, MIDDLE, '1', '1']],

@@ -53,7 +53,7 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
               variant="contained"
               size="large"
               startIcon={<AddIcon className="w-5" />}
-              onPress={() => openModal('examSettings', { gid: group.id })}
+              onPress={() => openModal('examSettings', { gid: group.id, isNew: true })}
               data-testid="exam-add-question"
             >
               <FormattedMessage id="emptyScreen.exam.buttonTitle" />

@@ -6,7 +6,8 @@ declare module '../../app/modals' {
     examSubmissions: { gid: number; isOwn?: boolean }
     examSubmission: { gid: number; rid: string }
     examCorrection: { gid: number; rid: string; questionId: string }
-    examSettings: { gid: number }
+    /** `isNew`: begins with the first question. */
+    examSettings: { gid: number; isNew?: boolean }
   }
 }
 

@@ -2,7 +2,8 @@ import { dialogs } from '../../ui/main/modals/dialog'
 
 declare module '../../app/modals' {
   interface Modals {
-    formFields: { gid: number }
+    /** `isNew`: begins with the first field. */
+    formFields: { gid: number; isNew?: boolean }
     formSettings: { gid: number }
     formSubmissions: { gid: number /** Those of everybody, with what administrators may do. Otherwise one's own. */; displayAll: boolean }
     formSubmission: { gid: number; rid: string /** Begins with its comments. */; isTalk?: boolean }

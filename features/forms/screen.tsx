@@ -42,7 +42,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
               variant="contained"
               size="large"
               startIcon={<AddIcon className="w-5" />}
-              onPress={() => openModal('formFields', { gid: group.id })}
+              onPress={() => openModal('formFields', { gid: group.id, isNew: true })}
               data-testid="form-newField"
             >
               {intl.formatMessage({ id: 'form.newField' })}

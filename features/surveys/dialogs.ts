@@ -2,7 +2,8 @@ import { dialogs } from '../../ui/main/modals/dialog'
 
 declare module '../../app/modals' {
   interface Modals {
-    surveySettings: { gid: number }
+    /** `isNew`: begins with the first question. */
+    surveySettings: { gid: number; isNew?: boolean }
     surveyResults: { gid: number }
   }
 }

@@ -74,7 +74,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
                 variant="contained"
                 size="large"
                 startIcon={<AddIcon className="w-5" />}
-                onPress={() => openModal('surveySettings', { gid: group.id })}
+                onPress={() => openModal('surveySettings', { gid: group.id, isNew: true })}
                 data-testid="survey-addQuestion"
               >
                 {text('survey.addQuestion')}

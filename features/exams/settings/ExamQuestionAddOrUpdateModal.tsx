@@ -28,7 +28,7 @@ interface Fields {
   added: string
 }
 
-const EMPTY: Fields = { type: ExamQuestionType.MULTIPLE_CHOICE, title: '', score: '', choices: [], correct: null, added: '' }
+const EMPTY: Fields = { type: ExamQuestionType.MULTIPLE_CHOICE, title: '', score: '1', choices: [], correct: null, added: '' }
 
 const fieldsOf = ({ q_type: type, title, score, choices, correct_ids }: ExamQuestion): Fields => ({
   ...EMPTY,

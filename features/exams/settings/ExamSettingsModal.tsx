@@ -38,7 +38,7 @@ export interface TabProps {
 }
 
 /** Everything about an exam, saved together. */
-function Settings({ group, isOpen, onClose }: Omit<DialogProps<'examSettings'>, 'gid'> & { group: JsGroup }) {
+function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'examSettings'>, 'gid'> & { group: JsGroup }) {
   const intl = useIntl()
   const stored = setting(group, SETTING)
   const before = useMemo(() => {
@@ -81,7 +81,7 @@ function Settings({ group, isOpen, onClose }: Omit<DialogProps<'examSettings'>, 
 
   const shared = { fields, set }
   const content = {
-    questions: <QuestionsTab {...shared} gid={group.id} />,
+    questions: <QuestionsTab {...shared} gid={group.id} isNew={isNew} />,
     signup: <SignUpTab {...shared} />,
     start: <PageTab {...shared} name="start" picture={pictures.start} setPicture={(start) => setPictures({ ...pictures, start })} />,
     finish: <PageTab {...shared} name="finish" picture={pictures.finish} setPicture={(finish) => setPictures({ ...pictures, finish })} />,

@@ -47,7 +47,7 @@ export function FormElementAddOrUpdateModal({
   const [first] = useState<FormElement>(
     () =>
       element ?? {
-        type: T.HEADER,
+        type: T.EDITTEXT_TEXT_SINGLELINE,
         title: '',
         hint: '',
         required: false,

@@ -7,7 +7,7 @@ import { ExamQuestionAddOrUpdateModal } from './ExamQuestionAddOrUpdateModal'
 import type { TabProps } from './ExamSettingsModal'
 import { Rows } from './Rows'
 
-export function QuestionsTab({ fields: { questions }, set, gid }: TabProps & { gid: number }) {
+export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProps & { gid: number; isNew: boolean }) {
   const sheets = useExam({ id: gid })?.sheets ?? []
   const deletion = (id: string) =>
     deletionOf(
@@ -15,7 +15,7 @@ export function QuestionsTab({ fields: { questions }, set, gid }: TabProps & { g
       sheets.map(({ answers }) => answers),
     )
   /** The id of the question being changed, or a new one. */
-  const [edited, setEdited] = useKept<string | 'new' | null>('edited', null)
+  const [edited, setEdited] = useKept<string | 'new' | null>('edited', isNew ? 'new' : null)
   const remove = (id: string) =>
     set(
       'questions',

@@ -58,7 +58,7 @@ export function FormFieldAddOrUpdateModal({
   onSave: (field: FormElement, seen: FormElement | null) => boolean
 }) {
   const intl = useIntl()
-  const [fresh] = useState(() => ({ pageTag, type: T.HEADER }))
+  const [fresh] = useState(() => ({ pageTag, type: T.EDITTEXT_TEXT_SINGLELINE }))
   const before: Partial<FormElement> = field ?? fresh
   const stored = useMemo(() => toDraft(before), [before])
   const { fields: draft, set, seen, hasChanges } = useDraft(stored)

@@ -25,7 +25,7 @@ import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
-export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
+export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }: DialogProps<'formFields'>) {
   const text = useName()
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
@@ -35,7 +35,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const { value, changes, change: changeForm, hasChanges } = useChanges(stored, FORM)
   const { elements, pages } = value
   const [pageTag, setPageTag] = useKept('pageTag', '')
-  const [editing, setEditing] = useKept<FormElement | 'new' | 'page' | null>('editing', null)
+  const [editing, setEditing] = useKept<FormElement | 'new' | 'page' | null>('editing', isNew ? 'new' : null)
   const at = Math.max(
     0,
     pages.findIndex(({ tag }) => tag === pageTag),

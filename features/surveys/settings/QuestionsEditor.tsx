@@ -18,10 +18,13 @@ import { RULES, sheets } from '../sheets'
 
 export function QuestionsEditor({
   gid,
+  isNew,
   questions,
   onChange,
 }: {
   gid: number
+  /** Begins with a new question. */
+  isNew: boolean
   questions: readonly Question[]
   /** `seen`: what was changed, where that is older than the questions. */
   onChange: (questions: readonly Question[], seen?: readonly Question[]) => void
@@ -29,7 +32,7 @@ export function QuestionsEditor({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const all = sheets.use({ id: gid })?.submission ?? []
-  const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', null)
+  const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', isNew ? 'new' : null)
   const remove = async (question: Question) => {
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
     if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))

@@ -29,7 +29,7 @@ export interface PageDraft extends SurveyPage {
 type PageName = 'start_page' | 'finish_page'
 
 /** Where a survey is made: its questions, the pages around them, and its rules. Everything is saved together. */
-export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProps<'surveySettings'>) {
+export default function SurveySettingsModal({ isOpen, onClose, gid, isNew = false }: DialogProps<'surveySettings'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
@@ -111,7 +111,14 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
             {
               id: 'questions',
               label: text('survey.questions'),
-              content: <QuestionsEditor gid={gid} questions={fields.questions} onChange={(...change) => set('questions', ...change)} />,
+              content: (
+                <QuestionsEditor
+                  gid={gid}
+                  isNew={isNew}
+                  questions={fields.questions}
+                  onChange={(...change) => set('questions', ...change)}
+                />
+              ),
             },
             {
               id: 'start',
