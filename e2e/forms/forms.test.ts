@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DeleteGroup } from '../../engine/schema/groups'
 import { logIn, type Program, startProgram } from '../program'
 
 // One designs a form, the other fills it in on a phone; then each sees what the other did.
@@ -172,4 +173,12 @@ test('an approval stays when the days of the request are corrected at the same t
   await sara.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
   await expect.poll(() => sara.getByTestId('submission-view').innerText()).toMatch(/Which\?\s+Hot.*Approved\s+Yes/s)
   expect(program.complaints).toEqual([])
+})
+
+test('whoever has begun to fill in a form that is deleted reads his answers again', async () => {
+  const gid = Number(/g(\d+)/.exec(daniel.url())![1])
+  await field(daniel, 'Which?').fill('Half a soup')
+  const owner = program.gateway.account('0912 111 1111')
+  owner.call(DeleteGroup({ groupPeer: owner.group(gid).groupPeer }))
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Which? Half a soup' }).waitFor()
 })

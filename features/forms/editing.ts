@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
+import { Api } from '../../api'
 import { lasting } from '../../api/lasting'
 import type { UiPeer } from '../../app/peers/peer'
-import { tellDeleted } from '../../app/refusals'
 import { createValue, useSelected } from '../../app/state'
 import { readStored, removeStored, writeStored } from '../../app/storage/local'
-import { draftKey, loadDraft, removeDraft } from './fill/drafts'
-import { type Submission, wordsOf } from './forms'
+import { draftKey, giveBackDraft, loadDraft } from './fill/drafts'
+import type { Submission } from './forms'
 
 type Editing = Readonly<Record<number, string>>
 
@@ -40,14 +40,16 @@ export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: bool
   useEffect(() => {
     if (!isGone) return
     disableEditMode(peer.id)
-    const key = draftKey(peer.key, rid)
-    void loadDraft(key).then((answers) => {
-      tellDeleted(
-        Object.values(answers ?? {})
-          .flatMap(wordsOf)
-          .join('\n\n'),
-      )
-      return removeDraft(key)
-    })
+    void giveBackDraft(Api.getGroup(peer.id), draftKey(peer.key, rid))
   }, [peer, rid, isGone])
+}
+
+/** The form is deleted, with all that was filled in and not sent. */
+export async function giveBackForm(peer: UiPeer): Promise<void> {
+  const group = Api.getGroup(peer.id)
+  // Whoever leaves it, or deletes it himself, has been asked.
+  if (!group?.isDeleted || group.ownerId === Api.getUid()) return
+  const edited = readStored(EDITED + peer.id)
+  disableEditMode(peer.id)
+  for (const rid of edited ? [null, edited] : [null]) await giveBackDraft(group, draftKey(peer.key, rid))
 }

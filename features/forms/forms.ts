@@ -7,8 +7,9 @@ import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
 import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
 import { answerWords } from '../../ui/elements/form/answer-words'
-import { type Cell, type FormElement, isRecord, readCells, readElements, readRows } from '../../ui/elements/form/element'
+import { type Cell, type FormElement, isRecord, readCells, readElements } from '../../ui/elements/form/element'
 import { answersBy } from '../../ui/elements/form/merging'
+import { giveBackForm } from './editing'
 
 /** A filled form, as somebody sent it. */
 export interface Submission {
@@ -36,10 +37,11 @@ async function process(database: Database<FormRows>, events: readonly ItemEvent[
     item && WRITTEN.includes(kind) ? [{ date, senderUserId: senderId, randomId: rid, data: item.data }] : [],
   )
   if (rows.length > 0) await db.putSubmissions(rows)
-  for (const { kind, rid, rids, date, collectionData } of events) {
+  for (const { kind, peer, rid, rids, date, collectionData } of events) {
     if (kind === 'messagesent') await db.updateDataDate(date, rid)
     else if (kind === 'messageerror') await db.removeData([rid])
     else if (kind === 'messagedelete') await db.removeData(rids ?? [])
+    else if (kind === 'dialogdelete') await giveBackForm(peer)
     else if (kind === 'collectiondataload') {
       const divisions = (collectionData ?? []).filter(({ value, type }) => value !== null && type !== null)
       await SharedDB.addOrUpdateBulkCountryDivisionData(divisions as CountryDivision[])
@@ -59,13 +61,6 @@ const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission =
     answers: readCells(content.fields),
     content,
   }
-}
-
-/** What somebody has written in an answer, or in the rows of a table. Numbers, dates and people are stored as digits. */
-export function wordsOf(answer: unknown): string[] {
-  if (typeof answer !== 'string' || !/\p{L}/u.test(answer)) return []
-  const cells = readRows(answer).flat()
-  return cells.length > 0 ? cells.flatMap(({ value }) => wordsOf(value)) : [answer]
 }
 
 const cellsIn = ({ content }: Data) => readCells(isRecord(content) ? content.fields : [])

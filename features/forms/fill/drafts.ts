@@ -1,7 +1,19 @@
+import type { JsGroup } from '../../../api'
 import { lasting } from '../../../api/lasting'
+import { setting } from '../../../app/peers/group'
+import { tellDeleted } from '../../../app/refusals'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
-import { answersToKeep, type FieldValue, isRecord, readJson } from '../../../ui/elements/form/element'
+import { answerWords } from '../../../ui/elements/form/answer-words'
+import {
+  answersToKeep,
+  type FieldValue,
+  type FormElement,
+  isRecord,
+  readElements,
+  readJson,
+  toStoredValue,
+} from '../../../ui/elements/form/element'
 import { forgetAbove } from './above'
 
 export type Answers = Readonly<Record<string, FieldValue>>
@@ -68,4 +80,18 @@ export const seenKey = (key: string): string => `${key} seen`
 export async function removeDraft(key: string): Promise<void> {
   forgetAbove(key)
   await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {})))
+}
+
+/** What somebody has filled in, each answer with its question. */
+export function filledIn(elements: readonly FormElement[], given: Answers): string {
+  const answers = elements.flatMap(({ tag, type }) => (given[tag]?.length ? { tag, value: toStoredValue(given[tag], type) } : []))
+  const offered = elements.map(({ tag, defaultValue: value = '' }) => ({ tag, value }))
+  return answerWords(elements, answers, offered)
+}
+
+/** Nobody can send this draft any more. Its writer has back what was in it. */
+export async function giveBackDraft(group: Pick<JsGroup, 'ext'> | null, key: string): Promise<void> {
+  const draft = await loadDraft(key)
+  await removeDraft(key)
+  tellDeleted(filledIn(readElements(setting(group, 'meta-schema')), draft ?? {}))
 }

@@ -47,7 +47,7 @@ test('what was written in a field that its author deletes meanwhile can still be
   act(() => result.current.form.set('f3', '[[{"tag":"c1","value":"Cement"},{"tag":"c2","value":"3"}]]'))
   elements = [line('f4')]
   rerender()
-  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Two rooms', 'Cement'])
+  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Two rooms\nCement, 3'])
 })
 
 test('of a submission that is being changed only what this person does is held; the rest follows what others do', async () => {

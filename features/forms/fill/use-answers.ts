@@ -11,23 +11,13 @@ import {
   NO_DEFAULT_VALUE_TYPES,
   parseStoredValue,
   readJson,
-  FormFieldType as T,
 } from '../../../ui/elements/form/element'
 import type { FormSettings } from '../definition'
-import { type Submission, wordsOf } from '../forms'
+import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
-import { type Answers, loadDraft, saveDraft, saveDraftNow, seenKey } from './drafts'
+import { type Answers, filledIn, loadDraft, saveDraft, saveDraftNow, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
-
-const WRITTEN: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.TABLE]
-
-/** What somebody would have to write again. */
-const writtenIn = (elements: readonly FormElement[], given: Answers): string =>
-  elements
-    .filter(({ tag, type, defaultValue }) => WRITTEN.includes(type) && given[tag] !== defaultValue)
-    .flatMap(({ tag }) => wordsOf(given[tag]))
-    .join('\n\n')
 
 /** Answers that the form was opened with, by code. They stand in the address, and are taken out of it. */
 function useAddressAnswers(): { readonly current: Readonly<Record<string, unknown>> | null } {
@@ -207,7 +197,7 @@ export function useAnswers({
     const { given } = now.current
     if (!given || (before.defined === defined && before.url === url)) return
     const gone = before.defined.filter(({ tag }) => !defined.some((element) => element.tag === tag))
-    tellDeleted(writtenIn(gone, given))
+    tellDeleted(filledIn(gone, given))
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
@@ -218,7 +208,7 @@ export function useAnswers({
 
   // The form is out of sight then, with all that is in it.
   useEffect(() => {
-    const words = isClosed && writtenIn(now.current.elements, now.current.given ?? {})
+    const words = isClosed && filledIn(now.current.elements, now.current.given ?? {})
     if (words) tellRefusal({ textId: 'form.errors.general.disabled', words })
   }, [isClosed])
 
