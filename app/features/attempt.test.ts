@@ -82,6 +82,22 @@ test('what is answered on two devices comes together, and turning a page without
   expect(world.write).toHaveBeenCalledTimes(1)
 })
 
+test('an answer that another device has replaced is not written again, also right after it was given here', async () => {
+  const { attempt, world, see, state, kept, pass } = begin()
+  attempt.answer({ q_id: 'one', text: 'short' })
+  attempt.turn('two')
+  see({ answers: [{ q_id: 'one', text: 'a longer one from there' }] })
+  expect(kept()).toEqual([])
+  attempt.answer({ q_id: 'two', c_id: 'a' })
+  attempt.turn('three')
+  expect(vi.mocked(world.write).mock.lastCall?.[0]).toEqual([
+    { q_id: 'one', text: 'a longer one from there' },
+    { q_id: 'two', c_id: 'a' },
+  ])
+  await pass(6000)
+  expect(state().answers[0]?.text).toBe('a longer one from there')
+})
+
 test('what was written before a restart is there again, and goes along with the next answer', () => {
   const { attempt, world, state } = begin({ kept: [{ q_id: 'one', text: 'before' }] })
   expect(state()).toMatchObject({ answers: [{ q_id: 'one', text: 'before' }], at: 'one' })

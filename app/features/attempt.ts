@@ -97,7 +97,8 @@ export function answerWords(questions: readonly Question[], to: readonly Attempt
       const { title = '', choices = [] } = known.get(answer.q_id) ?? {}
       const say = <Name extends keyof AttemptAnswer>(name: Name, read: (value: NonNullable<AttemptAnswer[Name]>) => string, part = '') => {
         const value = answer[name] ?? ''
-        const question = part ? commaText([title, formatText(`modals.examCorrection.${part}`)]) : title
+        // "Why?" stays in one piece in a line that is written from right to left.
+        const question = part ? commaText([`\u2068${title}\u2069`, formatText(`modals.examCorrection.${part}`)]) : title
         return value === (before?.[name] ?? '')
           ? []
           : answered(question, value === '' ? '' : read(value as NonNullable<AttemptAnswer[Name]>))
@@ -129,6 +130,8 @@ export class Attempt {
   private wasSeen = false
   /** Answered here, and not in the sheet yet, or not for long. */
   private given: readonly AttemptAnswer[]
+  /** Those of them that need no other write. Newer ones of another device may have taken their place since. */
+  private readonly handedOver = new WeakSet<AttemptAnswer>()
   private readonly answeredAt = new Map<string, number>()
   private readonly refusedFiles = new Map<string, File>()
   /** Whether the person answers on this device. */
@@ -180,7 +183,7 @@ export class Attempt {
     const saved = new Map(this.sheet?.answers.map((answer) => [answer.q_id, answer as unknown as Record<string, unknown>]))
     const isSaved = ({ q_id, ...answer }: AttemptAnswer) =>
       Object.entries(answer).every(([name, value]) => (saved.get(q_id)?.[name] ?? '') === value)
-    return this.given.filter((answer) => !isSaved(answer))
+    return this.given.filter((answer) => !this.handedOver.has(answer) && !isSaved(answer))
   }
 
   /** From now on the sheet tells what was answered, and so what another device makes of it. */
@@ -200,7 +203,7 @@ export class Attempt {
   }
 
   private hold(given: readonly AttemptAnswer[]): void {
-    if (given.length > 0 || this.given.length > 0) this.world.save(given)
+    if (given.length > 0 || this.given.length > 0) this.world.save(given.filter((answer) => !this.handedOver.has(answer)))
     this.given = given
     this.change({ answers: withAnswers(this.sheet?.answers ?? [], given) })
   }
@@ -249,9 +252,14 @@ export class Attempt {
 
   private async write(endTime: number | null): Promise<void> {
     const written = this.unsaved()
+    const saved = this.sheet?.answers ?? []
+    for (const answer of written) this.handedOver.add(answer)
     try {
-      await this.world.write(this.store.getState().answers, this.sheet?.answers ?? [], endTime)
+      const sent = this.world.write(withAnswers(saved, written), saved, endTime)
+      this.hold(this.given)
+      await sent
     } catch (error) {
+      for (const answer of written) this.handedOver.delete(answer)
       // With a refusal, its writer was told what is in it.
       this.hold(error instanceof Refusal ? this.given.filter((one) => !written.includes(one)) : withAnswers(written, this.given))
       throw error

@@ -184,7 +184,7 @@ describe('of two who decide the same thing the first one counts, and the other r
       answers({ q_id: 'First', text: 'a', admin_score: 2, admin_comment: 'No source' }, { q_id: 'Colour', admin_score: 2 }),
       answers({ q_id: 'First', text: 'a', admin_score: 5 }, { q_id: 'Colour', admin_score: 2 }),
       answers({ q_id: 'First', text: 'a', admin_score: 5, admin_comment: 'No source' }, { q_id: 'Colour', admin_score: 2 }),
-      'First, score: 2',
+      '\u2068First\u2069, score: 2',
     ],
     [
       'the result of an exam',

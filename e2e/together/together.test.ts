@@ -394,10 +394,123 @@ test('what is written in a survey after it was finished on another device comes 
   }
   await expect.poll(() => stored('submission')[0]?.status).toBe(1)
   await daniel.context().setOffline(false)
-  await daniel.getByTestId('info-modal').filter({ hasText: 'Fresh herbs' }).filter({ hasText: 'Better bread' }).waitFor()
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Fresh herbs' }).filter({ hasText: 'Better bread' }).getByRole('button').click()
   expect(JSON.parse(String(stored('submission')[0]!.answers))).toMatchObject([
     { text: 'Nothing, q1' },
     { text: 'Nothing, q2' },
     { text: 'Nothing, q3' },
   ])
+})
+
+test('what was decided later stays when a device comes back that was without a network, and its owner reads his own', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'First', score: 8, choices: [], correct_ids: [], sort_key: 1 }
+  const choices = ['Red', 'Blue'].map((title, sortKey) => ({ id: title, title, sortKey }))
+  const definition = { questions: [question, { ...question, id: 'q2', q_type: 1, title: 'Colour', choices }, { ...question, id: 'q3' }] }
+  const stored = await openGroup('EXAM', 'Colours', { 'meta-schema': JSON.stringify(definition) }, () => {})
+  const answers = (): Data[] => JSON.parse(String(stored('submission')[0]?.answers ?? '[]'))
+  const phone = await program.open({ viewport: { width: 400, height: 760 } })
+  await phone.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await phone.reload()
+  await logIn(phone, '9122222222')
+  await phone.evaluate((hash) => (location.hash = hash), new URL(daniel.url()).hash)
+  const answer = async (page: Page, text: string, colour: string) => {
+    await page.getByTestId('exam-answer').fill(text)
+    await page.getByTestId('form-submitButton').click()
+    await page.getByText(colour, { exact: true }).click()
+  }
+  await phone.getByTestId('exam-start-button').click()
+  await phone.getByTestId('exam-answer').waitFor()
+  await expect.poll(() => stored('submission').length).toBe(1)
+  await phone.context().setOffline(true)
+  await answer(phone, 'short thought', 'Red')
+  await phone.getByTestId('form-submitButton').click()
+
+  await daniel.getByTestId('exam-start-button').click()
+  await answer(daniel, 'a long answer', 'Blue')
+  await daniel.getByTestId('form-submitButton').click()
+  await expect.poll(answers).toMatchObject([{ text: 'a long answer' }, { c_id: 'Blue' }])
+  await phone.context().setOffline(false)
+  await phone
+    .getByTestId('info-modal')
+    .filter({ hasText: 'First: short thought' })
+    .filter({ hasText: 'Colour: Red' })
+    .getByRole('button')
+    .click()
+  // Nor do they come along with what is answered after that.
+  await phone.getByTestId('exam-answer').fill('At last')
+  await phone.getByTestId('form-submitButton').click()
+  await expect.poll(answers).toMatchObject([{ text: 'a long answer' }, { c_id: 'Blue' }, { text: 'At last' }])
+})
+
+test('a mark and an amount that a colleague has corrected meanwhile stay, and whoever had no network reads his own', async () => {
+  const [one, other] = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone))
+  const question = { id: 'q1', q_type: 0, title: 'Why?', score: 8, choices: [], correct_ids: [], sort_key: 1 }
+  const sheets = await openGroup('EXAM', 'Corrected by two', { 'meta-schema': JSON.stringify({ questions: [question] }) }, (add) =>
+    add('submission', {
+      start_time: 5,
+      end_time: 6,
+      status: 1,
+      answers: JSON.stringify([{ q_id: 'q1', text: 'So', admin_comment: 'Look again' }]),
+    }),
+  )
+  one!.call(AddUserRole({ groupPeer: one!.group(sheets.gid).groupPeer, userPeer: other!.userPeer, isAdmin: true }))
+  const mark = async (page: Page, score: string, comment: string) => {
+    await page.getByTestId('exam-submission-card').click()
+    await page.getByTestId('exam-question-card').click()
+    await page.getByTestId('exam-score').fill(score)
+    await page.getByTestId('exam-comment').fill(comment)
+    await page.getByTestId('exam-correction-modal').getByTestId('submit-button').click()
+    await page.getByTestId('exam-correction-modal').waitFor({ state: 'detached' })
+  }
+  await daniel.getByTestId('exam-submission-card').waitFor()
+  await daniel.getByTestId('exam-submission-card').click()
+  await daniel.getByTestId('exam-question-card').click()
+  await daniel.getByTestId('exam-score').waitFor()
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('exam-score').waitFor({ state: 'detached' })
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('exam-question-card').waitFor({ state: 'detached' })
+  await daniel.context().setOffline(true)
+  await mark(daniel, '2', 'Names no source')
+  await mark(sara, '5', 'Full points, see the minutes')
+  const marks = () => JSON.parse(String(sheets('submission')[0]!.answers))
+  await expect.poll(marks).toMatchObject([{ admin_score: 5, admin_comment: 'Full points, see the minutes' }])
+  await daniel.context().setOffline(false)
+  await daniel.getByTestId('info-modal').filter({ hasText: '۲' }).filter({ hasText: 'Names no source' }).waitFor()
+  expect(marks()).toMatchObject([{ admin_score: 5, admin_comment: 'Full points, see the minutes' }])
+  await daniel.getByTestId('info-modal').getByRole('button').click()
+
+  const form = [
+    { tag: 'f1', type: 3, title: 'Amount' },
+    { tag: 'f2', type: 1, title: 'For what' },
+  ]
+  const costs = await openGroup('FORM', 'Travel costs', { 'meta-schema': JSON.stringify(form) }, () => {})
+  const field = (page: Page, name: string) => page.getByRole('textbox', { name })
+  await field(daniel, 'Amount').fill('100')
+  await field(daniel, 'For what').fill('Train')
+  await daniel.getByTestId('form-next').click()
+  await daniel.getByTestId('form-success-ok').click()
+  const values = () => (costs('wg_form')[0]?.content as { fields: Data[] } | undefined)?.fields.map(({ value }) => value)
+  await expect.poll(values).toEqual(['100', 'Train'])
+  const edit = async (page: Page, value: string) => {
+    await page.getByTestId('formSubmission-item').click()
+    await page.getByTestId('form-submission-edit').click()
+    await field(page, 'Amount').fill(value)
+    await page.getByTestId('form-next').click()
+    await page.getByTestId('form-success-ok').click()
+  }
+  await daniel.getByTestId('form-mySubmissions').click()
+  await daniel.getByTestId('formSubmission-item').click()
+  await daniel.getByTestId('form-submission-edit').waitFor()
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('form-submission-edit').waitFor({ state: 'detached' })
+  await daniel.context().setOffline(true)
+  await edit(daniel, '250')
+  await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
+  await sara.getByTestId('open-formSubmissionsModal').click()
+  await edit(sara, '180')
+  await expect.poll(values).toEqual(['180', 'Train'])
+  await daniel.context().setOffline(false)
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Amount: ۲۵۰' }).waitFor()
+  expect(values()).toEqual(['180', 'Train'])
 })
