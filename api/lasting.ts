@@ -43,12 +43,14 @@ export function lasting<Name extends string>(lifetime: Lifetime, name: Name): Na
   return name
 }
 
+const isStart = (name: string): boolean => name.endsWith(' ') || name.endsWith('_')
+
 /** Null for what the service can give again. */
 export function lifetimeOf(key: string): Lifetime | null {
   const name = bare(key)
   const known = lifetimes.get(name)
   if (known) return known
-  for (const [start, lifetime] of lifetimes) if (/[ _]$/.test(start) && name.startsWith(start)) return lifetime
+  for (const [start, lifetime] of lifetimes) if (isStart(start) && name.startsWith(start)) return lifetime
   return null
 }
 

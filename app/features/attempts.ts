@@ -48,8 +48,9 @@ const STORED = lasting('account', 'attempts')
 const ANSWERS = lasting('unsent', 'attempt-answers ')
 const answersKey = (rid: string): string => ANSWERS + rid
 
-/** Groups by the sheets that the own user is answering in them. */
-let running: Readonly<Record<string, number>> = readStoredJson(STORED, {})
+let running: Readonly<Record<string, number>> | undefined
+/** Groups by the sheets that the own user is answering in them. Not read before the storage has back what a crash took from it. */
+const underWay = () => (running ??= readStoredJson<Record<string, number>>(STORED, {}))
 
 const attempts = new Map<string, Attempt>()
 
@@ -126,7 +127,7 @@ const sheetOf = (stored: StoredSheet, group: JsGroup, { readAnswers, deadlineOf 
 
 /** Takes what happened to sheets, on whatever device. */
 export function followAttempts(events: readonly ItemEvent[]): void {
-  const next = new Map(Object.entries(running))
+  const next = new Map(Object.entries(underWay()))
   for (const gone of removedBy(events)) next.delete(gone)
   for (const { peer, rid, item, senderId, kind } of events) {
     if (kind === 'dialogdelete') for (const [own, gid] of next) if (gid === peer.id) next.delete(own)
@@ -134,7 +135,7 @@ export function followAttempts(events: readonly ItemEvent[]): void {
     if (isAnswering(item.data) && kind !== 'messageerror') next.set(rid, peer.id)
     else next.delete(rid)
   }
-  const isSame = next.size === Object.keys(running).length && [...next.keys()].every((rid) => rid in running)
+  const isSame = next.size === Object.keys(underWay()).length && [...next.keys()].every((rid) => rid in underWay())
   if (isSame) return
   running = Object.fromEntries(next)
   writeStored(STORED, JSON.stringify(running))
@@ -143,14 +144,14 @@ export function followAttempts(events: readonly ItemEvent[]): void {
 
 /** Goes on with all that are under way. */
 export function resumeAttempts(): void {
-  for (const [rid, gid] of Object.entries(running)) if (!attempts.has(rid)) void resume(gid, rid)
+  for (const [rid, gid] of Object.entries(underWay())) if (!attempts.has(rid)) void resume(gid, rid)
 }
 
 async function resume(gid: number, rid: string): Promise<void> {
   try {
     const { type } = Api.getGroup(gid) ?? (await Api.loadAndGetGroup(gid))
     const { attempts: rules } = (await featureOf(type)?.code?.()) ?? {}
-    if (rules && rid in running) attemptOf(gid, rid, rules)
+    if (rules && rid in underWay()) attemptOf(gid, rid, rules)
   } catch (error) {
     console.warn('An attempt goes on once its page is opened', error)
   }

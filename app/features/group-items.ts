@@ -1,4 +1,5 @@
 import { Api, type JsGroup } from '../../api'
+import { whenCopied } from '../../api/second-copy'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import type { MessageRow } from '../messages/message'
@@ -149,6 +150,8 @@ class GroupItems {
           await this.fill(entry, code, database)
           const shown = asShown(code, own)
           const isApplied = this.apply(code, shown)
+          // An own change that a crash took from what waits to be sent would else look done here for good.
+          await whenCopied()
           await this.run(code, database, shown)
           if (isApplied) return
         }

@@ -1,4 +1,5 @@
 import type { CoreConfig, LogHandler } from '../../api'
+import { takeBackLost } from '../../api/second-copy'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
 import { tell } from '../notices'
 import { createValue } from '../state'
@@ -42,7 +43,7 @@ export async function startEngine(): Promise<boolean> {
   try {
     await ownStorage()
     // The engine is a unit of its own, fetched while the first screen is drawn.
-    const { applyTavruneApiImplementations } = await import('../../engine/facade')
+    const [{ applyTavruneApiImplementations }] = await Promise.all([import('../../engine/facade'), takeBackLost()])
     await applyTavruneApiImplementations(coreConfig())
     EngineStore.set('ready')
     return true

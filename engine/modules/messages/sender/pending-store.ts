@@ -9,7 +9,6 @@ import { logError } from '../../../runtime/log'
 import type { JsPreferencesStorage } from '../../../runtime/storage/preferences'
 import { MapValue } from '../../../schema'
 import { bool, bytes, decode, encode, i32, i64, list, ms, of, struct } from '../../../schema/codec'
-import type { PendingCopy } from './pending-copy'
 
 /** A message of the own user that the service hasn't confirmed. */
 export interface PendingMessage {
@@ -60,20 +59,8 @@ export class PendingStore {
   private readonly settled = new Map<bigint, PendingMessage>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
 
-  constructor(
-    private readonly preferences: JsPreferencesStorage,
-    private readonly copy: PendingCopy | null = null,
-  ) {
+  constructor(private readonly preferences: JsPreferencesStorage) {
     for (const pending of readList(() => preferences.getBytes(KEY))) this.messages.set(pending.rid, pending)
-  }
-
-  /** Takes back what only the copy has, and gives it. */
-  async recover(): Promise<readonly PendingMessage[]> {
-    const known = new Set(this.messages.keys())
-    const data = (await this.copy?.read()) ?? null
-    const lost = readList(() => data).filter(({ rid }) => !known.has(rid))
-    for (const message of lost) this.put(message)
-    return lost
   }
 
   get all(): readonly PendingMessage[] {
@@ -108,9 +95,7 @@ export class PendingStore {
 
   private save(): void {
     const messages = [...this.settled.values(), ...this.all].map((message) => this.formsOf(message).bytes)
-    const data = encode(StoredList, StoredList({ messages }))
-    this.preferences.putBytes(KEY, data)
-    this.copy?.write(data)
+    this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages })))
   }
 
   private formsOf(message: PendingMessage): { bytes: Uint8Array; json: string } {

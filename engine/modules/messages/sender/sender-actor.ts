@@ -14,7 +14,7 @@ import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/upload-manager'
 import { onContentChanged, onMessagesDeleted } from '../applied/changes'
 import { onMessageError, onOutgoingMessage } from '../applied/outgoing'
-import { databasePendingCopy, type PendingCopy } from './pending-copy'
+import { databaseFileCopies, type FileCopies } from './file-copies'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -44,7 +44,7 @@ export type SenderMessage =
  */
 export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
-  private readonly copy: PendingCopy | null
+  private readonly copies: FileCopies | null
   /** Addresses of the files that have a copy, by message. */
   private readonly files = new Map<bigint, string>()
   private lastDate = 0
@@ -63,28 +63,20 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   constructor(modules: Modules) {
     super(modules)
-    this.copy = typeof indexedDB === 'undefined' ? null : databasePendingCopy(modules.auth.myUid)
-    this.pending = new PendingStore(modules.preferences, this.copy)
+    this.copies = typeof indexedDB === 'undefined' ? null : databaseFileCopies()
+    this.pending = new PendingStore(modules.preferences)
   }
 
   override onStart(): void {
-    const recovered = this.turn(this.pending.recover())
-    this.takeUp(this.pending.all)
-    void recovered.then((lost) => {
-      if (lost.length > 0) this.takeUp(lost)
-      this.copy?.dropOtherFiles([...this.files.values()])
-    })
-  }
-
-  /** Goes on with what the last run left. */
-  private takeUp(messages: readonly PendingMessage[]): void {
+    // Goes on with what the last run left.
     this.announce()
-    for (const message of messages) {
+    for (const message of this.pending.all) {
       this.lastDate = Math.max(this.lastDate, message.date)
       onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
       const file = fileOf(message.content)
       if (file) void this.findAgain(message.rid, file.fileDescriptor)
     }
+    this.copies?.dropOthers([...this.files.values()])
     this.sendAll()
   }
 
@@ -93,7 +85,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.files.set(rid, address)
     // What was written after it goes on waiting.
     this.uploading.set(rid, true)
-    const file = await this.turn(this.copy?.findFile(address) ?? Promise.resolve(null))
+    const file = await this.turn(this.copies?.find(address) ?? Promise.resolve(null))
     this.uploading.delete(rid)
     if (file) this.modules.files.local.restore(address, file)
     else this.fail(rid)
@@ -135,7 +127,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     const local = picked && this.modules.files.local.lookup(picked.fileDescriptor)
     if (local) {
       this.files.set(message.rid, local.address)
-      this.copy?.keepFile(local.address, local.file)
+      this.copies?.keep(local.address, local.file)
     }
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
@@ -319,7 +311,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.waiters.delete(rid)
     const file = this.files.get(rid)
     // Not before: after a sudden end the file may have to be uploaded once more.
-    if (file) this.copy?.dropFile(file)
+    if (file) this.copies?.drop(file)
     this.files.delete(rid)
     return this.pending.settle(rid)
   }

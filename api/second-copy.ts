@@ -1,0 +1,140 @@
+import { keysOf, lasting, lifetimeOf } from './lasting'
+import { followStorage, pageStorage } from './page-storage'
+
+// The browser writes its key-value storage to the disk up to a minute late, a database at once. So all that exists nowhere else has a
+// second copy in a database: after a crash or a dead battery the next start takes from there what the storage has lost.
+
+const NAME = lasting('unsent', 'second-copy')
+const TABLE = 'entries'
+/** The latest change, written with each one: what the copy has from later, the storage has lost. */
+const LATEST = lasting('device', 'latest-change')
+const READ_WITHIN = 3000
+/** What is large and changes all the time isn't copied each time: a copy rests a millisecond for so many characters. */
+const PER_MS = 1000
+const LONGEST_REST = 1000
+/** By then the browser has long written its storage. */
+const DAY = 86_400_000
+
+interface Entry {
+  key: string
+  /** Null for what was removed. */
+  value: string | null
+  at: number
+  /** Nobody else gets it back. */
+  uid?: string
+}
+
+let opened: Promise<IDBDatabase> | null = null
+
+const open = (): Promise<IDBDatabase> =>
+  new Promise((resolve, reject) => {
+    const request = indexedDB.open(NAME, 1)
+    request.onupgradeneeded = () => request.result.createObjectStore(TABLE, { keyPath: 'key' })
+    request.onerror = () => reject(request.error)
+    request.onsuccess = () => {
+      // Whoever deletes it waits for nobody.
+      request.result.onversionchange = () => {
+        request.result.close()
+        opened = null
+      }
+      resolve(request.result)
+    }
+  })
+
+/** Resolves with what the last request gives. */
+async function inTable<Value>(mode: IDBTransactionMode, ask: (table: IDBObjectStore) => readonly IDBRequest<Value>[]) {
+  opened ??= open()
+  try {
+    const database = await opened
+    return await new Promise<Value | undefined>((resolve, reject) => {
+      const transaction = database.transaction(TABLE, mode, { durability: 'strict' })
+      const requests = ask(transaction.objectStore(TABLE))
+      transaction.oncomplete = () => resolve(requests.at(-1)?.result)
+      transaction.onabort = () => reject(transaction.error)
+      // Not left to a page that may be gone by then.
+      if (mode === 'readwrite') transaction.commit()
+    })
+  } catch (error) {
+    opened = null
+    throw error
+  }
+}
+
+const waiting = new Map<string, Entry>()
+let last: Promise<void> = Promise.resolve()
+let rested = last
+
+const ownUid = (): string => pageStorage.getItem('prefs_auth_uid') ?? ''
+const isCopied = (key: string): boolean => ['account', 'unsent'].includes(lifetimeOf(key) ?? '')
+
+/** Later than all before it, also where somebody has put the clock back since. */
+function nextMoment(): number {
+  const at = Math.max(Date.now(), Number(pageStorage.getItem(LATEST)) + 1)
+  store(LATEST, String(at))
+  return at
+}
+
+function store(key: string, value: string): void {
+  try {
+    pageStorage.setItem(key, value)
+  } catch (error) {
+    console.warn(`There is no room for "${key}"`, error)
+  }
+}
+
+function note(key: string, value: string | null, isStored = true): void {
+  if (!isCopied(key)) return
+  // What the storage has no room for is in the copy alone, however much else is stored later.
+  waiting.set(key, { key, value, at: isStored ? nextMoment() : Number.POSITIVE_INFINITY })
+  void whenCopied()
+}
+
+async function copy(): Promise<void> {
+  await rested
+  const entries = [...waiting.values()]
+  if (entries.length === 0 || pageStorage.isEnding) return
+  waiting.clear()
+  const uid = ownUid()
+  const characters = entries.reduce((sum, { value }) => sum + (value?.length ?? 0), 0)
+  rested = new Promise((resolve) => setTimeout(resolve, Math.min(characters / PER_MS, LONGEST_REST)))
+  try {
+    await inTable('readwrite', (table) => entries.map((entry) => table.put({ ...entry, uid })))
+  } catch (error) {
+    console.warn('What waits to be sent has no second copy', error)
+    // The next change takes them along.
+    for (const entry of entries) if (!waiting.has(entry.key)) waiting.set(entry.key, entry)
+  }
+}
+
+/** Resolves once all that was stored until now is on the disk, or can't be written there. */
+export function whenCopied(): Promise<void> {
+  last = last.then(copy)
+  return last
+}
+
+/** Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. */
+export async function takeBackLost(): Promise<void> {
+  const late = new Promise<'late'>((resolve) => setTimeout(resolve, READ_WITHIN, 'late'))
+  const stored = await Promise.race([late, inTable<Entry[]>('readonly', (table) => [table.getAll()])]).catch((error) => {
+    console.warn('What the storage may have lost can not be read', error)
+  })
+  if (stored === 'late') return // whoever waited for a copy would wait for ever
+  followStorage(note)
+  if (!stored) return
+  const latest = Number(pageStorage.getItem(LATEST))
+  const uid = ownUid()
+  const isWanted = (entry: Entry) => entry.uid === uid && (entry.value !== null || entry.at > latest - DAY)
+  const copied = new Map(stored.filter(isWanted).map((entry) => [entry.key, entry]))
+  const rest = stored.filter((entry) => !isWanted(entry))
+  if (rest.length > 0) void inTable('readwrite', (table) => rest.map(({ key }) => table.delete(key))).catch(() => {})
+  // Without a copy yet, all that is there needs one.
+  for (const key of copied.size > 0 ? copied.keys() : keysOf(pageStorage).filter(isCopied)) {
+    const there = pageStorage.getItem(key)
+    const { value = null, at = 0 } = copied.get(key) ?? {}
+    if (value === there) continue
+    if (at <= latest)
+      note(key, there) // a page that ended had no time for the copy
+    else if (value === null) pageStorage.removeItem(key)
+    else store(key, value)
+  }
+}

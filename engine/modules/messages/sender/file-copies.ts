@@ -1,0 +1,38 @@
+import { Dexie, type Table } from 'dexie'
+import { lasting } from '../../../../api/lasting'
+import { logError } from '../../../runtime/log'
+
+const NAME = lasting('unsent', 'outbox')
+/** Larger ones would fill the disk. */
+const LARGEST_KEPT = 100 * 2 ** 20
+
+/** Files that have yet to be uploaded: the browser itself lends them only for as long as the page is open. */
+export interface FileCopies {
+  keep(address: string, file: File): void
+  find(address: string): Promise<File | null>
+  drop(address: string): void
+  /** Drops what an earlier run had no time for. */
+  dropOthers(addresses: readonly string[]): void
+}
+
+export function databaseFileCopies(): FileCopies {
+  const database = new Dexie(NAME)
+  database.version(2).stores({ outbox: '&uid', files: '&address' })
+  database.version(3).stores({ outbox: null })
+  const files: Table<{ address: string; file: File }, string> = database.table('files')
+  let last: Promise<unknown> = Promise.resolve()
+  const next = async <T>(work: () => PromiseLike<T>): Promise<T | null> => {
+    const done = last.then(work).catch((failure) => {
+      logError('SenderActor', failure)
+      return null
+    })
+    last = done
+    return done
+  }
+  return {
+    keep: (address, file) => void (file.size <= LARGEST_KEPT && next(() => files.put({ address, file }))),
+    find: async (address) => (await next(() => files.get(address)))?.file ?? null,
+    drop: (address) => void next(() => files.delete(address)),
+    dropOthers: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
+  }
+}
