@@ -152,7 +152,8 @@ export async function readBook(peer: Pick<UiPeer, 'id'>): Promise<Book | null> {
   return state && bookOf(state)
 }
 
-export const entryWords = items.code.rules.transaction!.words!
+/** What was typed in the dialog of an entry. */
+export const entryWords = (kind: 'transaction' | 'admin_source' | 'admin_tag') => items.code.rules[kind]!.words!
 export const addEntry = items.add
 export const changeEntry = items.change
 export const removeEntry = (peer: UiPeer, rid: string): void => void items.remove(peer, [rid])

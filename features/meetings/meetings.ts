@@ -10,7 +10,7 @@ import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { type ItemRow, type ItemRows, readRows } from '../../app/features/item-rows'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { type ItemRules, Refusal, writtenWords } from '../../app/features/judge'
+import { type ItemRules, Refusal } from '../../app/features/judge'
 import { groupItems, readFields, writtenBy } from '../../app/features/plain-items'
 import { whenUpToDate } from '../../app/history/up-to-date'
 import { MessagesDB } from '../../app/messages/database'
@@ -109,7 +109,8 @@ const meant = (): readonly string[] => readStoredJson(MEANT, [])
  * it is taken back. From others the service doesn't take it.
  */
 async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void> {
-  const data = item!.data
+  const { dataType, data } = item!
+  const words = code.rules[dataType]!.words!(data, {})
   // Then all is here that happened before it arrived.
   await whenOnline()
   await whenHandled()
@@ -119,7 +120,7 @@ async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void>
     await whenUpToDate(peer)
     row = await find()
     // It was deleted, and nobody finds what belongs to it.
-    if (!row) return tellDeleted(writtenWords(data, {}))
+    if (!row) return tellDeleted(words)
   }
   const meeting = itemOf(row.message)
   if (!meeting || !readMeeting(meeting.data).isFinalized) return
@@ -127,7 +128,7 @@ async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void>
   // A date that isn't later than the meeting's own says nothing of when it was changed.
   if (closedAt <= row.date || closedAt > date) return
   removeItems(peer, [rid])
-  tellRefusal({ textId: CLOSED_MEANWHILE, words: writtenWords(data, {}) })
+  tellRefusal({ textId: CLOSED_MEANWHILE, words })
 }
 
 export default {
@@ -162,6 +163,12 @@ interface Given {
   tag: Omit<Tag, keyof ItemBase>
   position: Omit<Position, keyof ItemBase>
 }
+
+/** What was typed in the dialog of an item. */
+export const typedWords =
+  (kind: keyof Given) =>
+  (typed: Data): string =>
+    code.rules[KINDS[kind]]!.words!(toWire(kind, typed) as Data, {})
 
 const CLOSED = 'closed'
 

@@ -2,7 +2,7 @@ import { text } from '../../api/read'
 import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
 import { latest } from '../../app/features/fields'
 import { ITEM_TABLES, type ItemRow, type ItemRows, readRows, writeRows } from '../../app/features/item-rows'
-import { writtenBy } from '../../app/features/plain-items'
+import { text as title, wordsBy, writtenBy } from '../../app/features/plain-items'
 import { bySortKey, customFields, type Placed, type ProjectListRow, type ProjectState, type ProjectTagRow, type ProjectTask } from './model'
 import { place, readTask, taskRules } from './task-fields'
 
@@ -43,7 +43,7 @@ export default {
   tables: ITEM_TABLES,
   rules(group) {
     let own: ReturnType<typeof customFields> | undefined
-    const byPlace = { fields: { sort_key: latest, color: latest } }
+    const byPlace = { fields: { sort_key: latest, color: latest }, words: wordsBy({ title }) }
     return { task: taskRules(() => (own ??= customFields(group))), admin_list: byPlace, admin_tag: byPlace }
   },
   process: (database, events) => writeRows(database, writtenBy(events), removedBy(events)),

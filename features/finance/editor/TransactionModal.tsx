@@ -51,7 +51,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
-  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, entryWords)
+  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, entryWords('transaction'))
   if (!group || !book || isGone) return null
 
   const canEdit = group.isMember && !isGuest(group) && (!transaction || canEditTransaction(transaction, group))

@@ -7,7 +7,7 @@ import { useHandingOver } from '../../../ui/elements/use-saving'
 import type { Draft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { addEntry, changeEntry, useBook } from '../book'
+import { addEntry, changeEntry, entryWords, useBook } from '../book'
 
 /** The dialog for one category, source or tag: its name, whatever else it has, and saving. */
 export function EntryEditor<Fields extends { title: string }>({
@@ -45,7 +45,7 @@ export function EntryEditor<Fields extends { title: string }>({
   const handOver = useHandingOver(onClose)
   const book = useBook(peer)
   const isGone = Boolean(rid && book && ![...book.sources, ...book.categories, ...book.tags].some((one) => one.rid === rid))
-  useGone(isGone, { isOpen, onClose })
+  useGone(isGone, { isOpen, onClose }, undefined, entryWords(kind))
   if (isGone) return null
   const title = fields.title.trim()
   const submit = () => {

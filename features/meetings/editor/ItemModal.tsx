@@ -18,7 +18,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { add, CLOSED_MEANWHILE, change, deleteMeetingItem, useMeetings } from '../meetings'
+import { add, CLOSED_MEANWHILE, change, deleteMeetingItem, typedWords, useMeetings } from '../meetings'
 import { type Agenda, type Approval, INVITATION_BOT, type MeetingsState } from '../model'
 import { goingWith, rightsIn, viewerOf } from '../rules'
 import { FilesSection } from './Files'
@@ -33,7 +33,7 @@ export default function ItemModal({ gid, rid, kind, ...rest }: DialogProps<'meet
   const items: readonly Item[] | undefined = kind === 'agenda' ? state?.agendas : state?.approvals
   const item = items?.find((one) => one.rid === rid) ?? null
   const isGone = rid !== null && state !== null && !item
-  useGone(isGone, rest)
+  useGone(isGone, rest, undefined, typedWords(kind))
   return group && state && !isGone && <ItemForm {...rest} kind={kind} group={group} state={state} item={item} />
 }
 

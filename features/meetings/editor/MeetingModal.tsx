@@ -12,7 +12,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { AboutIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { add, useMeetings } from '../meetings'
+import { add, typedWords, useMeetings } from '../meetings'
 import { type MeetingFields, type MeetingsState, ONLINE } from '../model'
 import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
 import { MeetingForm } from './fields'
@@ -27,7 +27,7 @@ export default function MeetingModal({ isOpen, onClose, gid, rid }: DialogProps<
   const meeting = state?.meetings.find((one) => one.rid === rid)
   // Somebody may delete it while it is open here.
   const isGone = rid !== null && state !== null && !meeting
-  useGone(isGone, { isOpen, onClose }, rid === null ? undefined : { peer: groupPeer(gid), parentId: rid })
+  useGone(isGone, { isOpen, onClose }, rid === null ? undefined : { peer: groupPeer(gid), parentId: rid }, typedWords('meeting'))
   if (!group || !state || isGone) return null
   const shared = { group, state, isOpen, onClose }
   return meeting ? <OpenMeeting {...shared} meeting={meeting} /> : <NewMeeting {...shared} />
