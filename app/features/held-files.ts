@@ -2,6 +2,7 @@ import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
 import { lasting } from '../../api/lasting'
 import { FileTooLarge } from '../chat/upload'
+import { tellFailure } from '../failures'
 import { BrandConfigsStore } from '../frame/brand-configs'
 import { MessagesDB } from '../messages/database'
 import type { MessageRow } from '../messages/message'
@@ -40,16 +41,19 @@ const heldFiles = (): Promise<Map<string, File>> =>
     }
   })())
 
-/** Keeps a file for an answer that isn't saved yet, and gives the id by which that names it. */
-export async function holdFile(file: File): Promise<string> {
+/** Keeps a file for an answer that isn't saved yet. The id by which that names it is there at once. */
+export function holdFile(file: File): { rid: string; kept: Promise<void> } {
   if (file.size > (Number(BrandConfigsStore.getState()?.max_file_size) || Number.POSITIVE_INFINITY)) throw new FileTooLarge()
   const rid = Api.createRandomId()
-  const files = await heldFiles()
-  files.set(rid, file)
-  await heldTable()
-    .put({ rid, file, heldAt: Date.now() })
-    .catch((error) => console.warn('A file of an unsaved answer is not stored', error))
-  return rid
+  const keep = async () => {
+    // Whoever asks for it from now on finds it.
+    const files = await heldFiles()
+    files.set(rid, file)
+    await heldTable()
+      .put({ rid, file, heldAt: Date.now() })
+      .catch((error) => console.warn('A file of an unsaved answer is not stored', error))
+  }
+  return { rid, kept: keep() }
 }
 
 /** The files among these that are still held, as their messages will be. */
@@ -78,5 +82,15 @@ export async function sendHeldFiles(place: FormPlace & { peer: UiPeer }, answer:
       files.delete(rid)
       await heldTable().delete(rid)
     }),
+  )
+}
+
+/** The same beside the item that holds the answer, which doesn't wait for them. Where the item itself is refused, that is told. */
+export function sendHeldFilesWith(item: Promise<unknown>, place: FormPlace & { peer: UiPeer }, answer: string): void {
+  sendHeldFiles(place, answer).catch((error) =>
+    item.then(
+      () => tellFailure(error, 'message.notSent'),
+      () => {},
+    ),
   )
 }

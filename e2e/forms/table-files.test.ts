@@ -4,7 +4,7 @@ import { LoadHistory, SendMessage } from '../../engine/schema/messages'
 import { MapValueItem, StringValue } from '../../engine/schema/structs'
 import { logIn, type Program, startProgram } from '../program'
 
-// Pictures in the rows of a table: of a task in Sara's confidential project, and of a form.
+// Pictures in the rows of a table, and in a field of their own: of a task in Sara's confidential project, and of a form.
 
 let program: Program
 let sara: Page
@@ -18,7 +18,10 @@ beforeAll(async () => {
         { tag: 'what', type: 1, title: 'What' },
         { tag: 'photo', type: 14, title: 'Photo' },
       ]
-      const fields = [{ type: 20, title: 'Receipts', tag: 'receipts', schema: JSON.stringify(columns) }]
+      const fields = [
+        { type: 20, title: 'Receipts', tag: 'receipts', schema: JSON.stringify(columns) },
+        { type: 14, title: 'Scan', tag: 'scan' },
+      ]
       const asked = (key: string) => ({ ext: [MapValueItem({ key, value: StringValue({ text: JSON.stringify(fields) }) })] })
       form = scene.group('FORM', 'Costs', [daniel, sara], asked('meta-schema')).id
       const audit = scene.group('PROJECT', 'Audit', [sara, daniel], asked('meta-custom-fields'))
@@ -74,6 +77,7 @@ test('saved with a confidential task it comes under that task, once the service 
   await sara.getByTestId('taskModalTitleField').fill('Bribes')
   await sara.getByText('محرمانه باشد').click()
   await addRow()
+  await sara.getByTestId('field-scan').setInputFiles(RECEIPT)
   program.gateway.failNext('NO_PERMISSION', SendMessage.header)
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
@@ -87,10 +91,11 @@ test('saved with a confidential task it comes under that task, once the service 
   await sara.getByTestId('project-task-pending-Bribes').waitFor()
   await sara.reload()
   await program.startGateway()
-  await expect.poll(() => filesFor('0912 111 1111')).toBe(1)
+  await expect.poll(() => filesFor('0912 111 1111')).toBe(2)
   expect(filesFor('0912 222 2222')).toBe(0)
   await sara.getByTestId('project-task-Bribes').click()
   await picture().waitFor()
+  await expect.poll(() => sara.getByTestId('task-custom-fields').locator('img').count()).toBe(2)
   await sara.getByTestId('comments').click()
   await sara.getByTestId('thread').getByText('پیامی برای نمایش نیست').waitFor()
 })

@@ -9,6 +9,7 @@ import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { answersToKeep, type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
+import { holdingFiles } from '../../ui/elements/form/place'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
@@ -201,7 +202,10 @@ export function SignUpPage({
             <FormField
               element={element}
               value={given(element.tag)}
-              onChange={(value) => setValues((before) => ({ ...before, [element.tag]: value }))}
+              onChange={(value) => {
+                const held = holdingFiles(element, value)
+                setValues((before) => ({ ...before, [element.tag]: held }))
+              }}
               showError={showError}
             />
           </div>

@@ -8,6 +8,7 @@ import { type AttemptRules, followAttempts, startOf } from '../../app/features/a
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, lines, rows, settled, singleOf } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
+import { sendHeldFilesWith } from '../../app/features/held-files'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, type ItemRules, Refusal } from '../../app/features/judge'
 import { flag, groupItems, type Item, last, merged, number } from '../../app/features/plain-items'
@@ -179,10 +180,17 @@ const dispatch = (gid: number, action: Action): void => void dispatchFeature(gid
 export const openRun = (gid: number, rid: string): void => dispatch(gid, { type: 'OPEN_RUN', rid })
 export const closeRun = (gid: number, isLeft = false): void => dispatch(gid, { type: 'CLOSE_RUN', isLeft })
 
+/** The files of a sign-up form belong to its sheet: who may see them is who may see that. */
+function withFiles(sheet: Promise<void>, peer: UiPeer, rid: string, info: readonly Cell[] | null | undefined): Promise<void> {
+  if (info) sendHeldFilesWith(sheet, { peer, submissionId: rid, senderId: Api.getUid() }, writeJson(info))
+  return sheet
+}
+
 /** Begins an attempt. */
 export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
   const fields = { start_time: serviceNow(), status: ExamAnswerState.ANSWERING, ...(info && { info: writeJson(info) }) }
-  return items.add(peer, 'submission', fields, { rid, receiver: answerReceiver(peer.id) }).sent
+  const { sent } = items.add(peer, 'submission', fields, { rid, receiver: answerReceiver(peer.id) })
+  return withFiles(sent, peer, rid, info)
 }
 
 export interface SheetChanges {
@@ -199,18 +207,15 @@ export const updateExamSubmission = (
   rid: string,
   { info, answers, status, endTime, adminPassed }: SheetChanges,
   seen?: readonly ExamAnswer[],
-): Promise<void> =>
-  changeItem(
-    peer,
-    rid,
-    {
-      ...(info && { info: writeJson(info) }),
-      ...(answers && { answers: writeJson(answers) }),
-      ...(status !== undefined && { status }),
-      ...(endTime !== undefined && { end_time: endTime }),
-      ...(adminPassed !== undefined && { admin_passed: adminPassed }),
-    },
-    seen && { seen: { answers: writeJson(seen) } },
-  )
+): Promise<void> => {
+  const changes = {
+    ...(info && { info: writeJson(info) }),
+    ...(answers && { answers: writeJson(answers) }),
+    ...(status !== undefined && { status }),
+    ...(endTime !== undefined && { end_time: endTime }),
+    ...(adminPassed !== undefined && { admin_passed: adminPassed }),
+  }
+  return withFiles(changeItem(peer, rid, changes, seen && { seen: { answers: writeJson(seen) } }), peer, rid, info)
+}
 
 export const deleteExamSubmission = (peer: UiPeer, rid: string): void => void items.remove(peer, [rid])

@@ -1,7 +1,6 @@
 import { serviceNow } from '../../app/account/service-time'
-import { tellFailure } from '../../app/failures'
 import { featureState } from '../../app/features/group-items'
-import { sendHeldFiles } from '../../app/features/held-files'
+import { sendHeldFilesWith } from '../../app/features/held-files'
 import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
 import { Refusal } from '../../app/features/judge'
 import { tell } from '../../app/notices'
@@ -42,17 +41,8 @@ export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?:
   changeItem(peer, rid, { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) })
 
 /** The files that its own fields name follow a task, and belong to it: who may see them is who may see the task. */
-function sendFiles(peer: UiPeer, rid: string, { customFields }: TaskFields, task: Promise<void>): void {
-  if (!customFields) return
-  const files = sendHeldFiles({ peer, submissionId: rid }, customFields)
-  // Where the task itself was refused, that is told.
-  files.catch((error) =>
-    task.then(
-      () => tellFailure(error, 'message.notSent'),
-      () => {},
-    ),
-  )
-}
+const sendFiles = (peer: UiPeer, rid: string, { customFields }: TaskFields, task: Promise<void>): void =>
+  void (customFields && sendHeldFilesWith(task, { peer, submissionId: rid }, customFields))
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
 export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promise<void> {

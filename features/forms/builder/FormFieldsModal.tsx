@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { sendHeldFiles } from '../../../app/features/held-files'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
@@ -71,11 +72,15 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
   const { isBusy, save } = useSaving(onClose)
   const saveAll = () => {
     if (!hasChanges) return onClose()
-    void save(() => saveDefinition(gid, [{ from: current, to: stored }, ...changes, { from: value, to: inOrder(value) }]))
+    void save(async () => {
+      // A table's first row may hold files.
+      await sendHeldFiles({ peer }, JSON.stringify(value.elements))
+      await saveDefinition(gid, [{ from: current, to: stored }, ...changes, { from: value, to: inOrder(value) }])
+    })
   }
 
   return (
-    <FormPlaceContext value={{ peer }}>
+    <FormPlaceContext value={{ peer, holdsFiles: true }}>
       <ModalFrame
         isOpen={isOpen}
         onClose={onClose}

@@ -3,7 +3,7 @@ import type { JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { FormField } from '../../../ui/elements/form/FormField'
-import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { FormPlaceContext, holdingFiles } from '../../../ui/elements/form/place'
 import { CheckboxField, SliderField, SwitchField } from '../../../ui/kit/components/fields/choices'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
@@ -256,7 +256,9 @@ export function TaskFields({
                 key={field.tag ?? `headline-${index}`}
                 element={elementOf(field)}
                 value={form.customFields[field.tag ?? ''] ?? null}
-                onChange={(value) => field.tag && set('customFields', { ...form.customFields, [field.tag]: value })}
+                onChange={(value) =>
+                  field.tag && set('customFields', { ...form.customFields, [field.tag]: holdingFiles(elementOf(field), value) })
+                }
                 showError={showError}
                 disabled={isFixed || (!!field.readOnlyForNonAdmins && !group.canEditAdmins)}
               />

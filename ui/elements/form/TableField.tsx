@@ -168,7 +168,12 @@ export function TableView({
 /** Files of a row get their ids when the row is done, so that its cells can name them. A single one stands in its cell as its bare id. */
 async function toCell(place: FormPlace, { tag, type }: FormElement, value: FieldValue): Promise<Cell> {
   if (!FILE_TYPES.includes(type) || !Array.isArray(value)) return { tag, value: toStoredValue(value, type) }
-  const name = (file: File) => (place.holdsFiles ? holdFile(file) : sendAnswerFile(place, file))
+  const name = async (file: File) => {
+    if (!place.holdsFiles) return sendAnswerFile(place, file)
+    const { rid, kept } = holdFile(file)
+    await kept
+    return rid
+  }
   const rids = await Promise.all(value.map((answer) => (answer instanceof File ? name(answer) : answer)))
   return { tag, value: rids.length === 1 ? String(rids[0]) : toStoredValue(rids, type) }
 }

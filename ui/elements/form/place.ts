@@ -1,9 +1,12 @@
 import { createContext, useContext, useEffect, useState } from 'react'
+import { tellFailure } from '../../../app/failures'
 import type { FormPlace } from '../../../app/features/answer-files'
-import { heldMessages } from '../../../app/features/held-files'
+import { heldMessages, holdFile } from '../../../app/features/held-files'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
 import { type MessageRow, toUiMessage, type UiMessage } from '../../../app/messages/message'
+import type { FieldValue, FileAnswer, FormElement } from './element'
+import { problemOf } from './rules'
 
 export const FormPlaceContext = createContext<FormPlace>({ peer: null })
 export const useFormPlace = (): FormPlace => useContext(FormPlaceContext)
@@ -46,4 +49,18 @@ export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage 
     }
   }, [peerKey, wanted])
   return messages
+}
+
+/** An answer with its picked files held, so that it can be stored as it is. Files that the field refuses stay in it, to be read about. */
+export function holdingFiles(element: FormElement, value: FieldValue): FieldValue {
+  if (!Array.isArray(value) || problemOf(element, value)) return value
+  return (value as readonly FileAnswer[]).flatMap((answer) => {
+    if (!(answer instanceof File)) return [answer]
+    try {
+      return [holdFile(answer).rid]
+    } catch (error) {
+      tellFailure(error)
+      return []
+    }
+  })
 }
