@@ -128,8 +128,7 @@ export function judge(
       // What he did himself since then he knows: the screen may show that late, and another device, too.
       const done = own?.().filter(({ date }) => date <= (one.newerThan ?? Number.POSITIVE_INFINITY)) ?? []
       const waiting = batch.slice(0, at).map((earlier) => changeOf(whole, earlier, {}))
-      const known = [...done.map(({ step }) => step), ...waiting].reduce<Data>((now, step) => (step ? whole.apply(now, step) : now), seen)
-      next = beside(next, known)
+      for (const step of [...done.map(({ step }) => step), ...waiting]) if (step) next = beside(next, whole.apply(seen, step))
     }
     const before = data
     data = next
