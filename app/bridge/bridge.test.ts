@@ -264,7 +264,9 @@ test('an edit that comes only as an update reaches the item, and keeps what nobo
 
   await changeItem(NOTES, '1', { text: 'new', big: null })
   const json = sent[0]!.slice('edit 1 '.length)
-  expect(JSON.parse(json)).toEqual({ dataType: 'note', data: { text: 'new', date: String(start), sort_key: '5', colour: 'green' } })
+  const data = { text: 'new', date: String(start), sort_key: '5', colour: 'green', _edit: expect.anything() }
+  expect(JSON.parse(json)).toEqual({ dataType: 'note', data })
+  expect(sent).toHaveLength(1)
 
   const peer = service.Peer({ type: 'GROUP', id: 7 })
   const message = service.JsonMessage({ rawJson: json })

@@ -15,10 +15,10 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
-import type { Version } from './deeds'
 import { type ItemEvent, rulesIn } from './feature'
 import type { Data } from './fields'
 import { Refusal, type Rules, writtenWords } from './judge'
+import type { Version } from './log'
 import { Outbox, type Queue } from './outbox'
 import { featureOf } from './registry'
 import type { KeptVersions } from './versions'
@@ -178,7 +178,8 @@ const outbox = (): Outbox => {
       }
     },
     ownId: () => Api.getUid(),
-    createId: () => Api.createRandomId(),
+    // Short, since each version of an item bears some.
+    createId: () => Math.random().toString(36).slice(2, 10),
     waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),
     refused: tellRefusal,
     show: (peer, rid) => show(peer, [rid]),

@@ -4,7 +4,9 @@ import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { type Data, ids, lines, rows, settled } from './fields'
 import { type ItemRules, Refusal } from './judge'
+import { withoutEdit } from './log'
 import { Outbox, type Queue } from './outbox'
+import type { KeptVersions } from './versions'
 
 // Single cases, each in its exact order. The service is played here.
 
@@ -18,12 +20,15 @@ class Service {
   readonly outbox: Outbox
   isIdle = false
   stored = ''
+  versions: readonly KeptVersions[] = []
   private date = 1000
 
   constructor(
-    public data: Data,
+    /** As it is stored, with the names of its versions. */
+    public item: Data,
     rules: ItemRules,
     left?: Queue,
+    versions: readonly KeptVersions[] = [],
   ) {
     this.outbox = new Outbox({
       load: () => (left ? [left] : []),
@@ -31,11 +36,11 @@ class Service {
         this.isIdle = queue.changes.length === 0
         this.stored = writeJson(queue)
       },
-      loadVersions: async () => [],
-      saveVersions: async () => {},
+      loadVersions: async () => versions,
+      saveVersions: async (items) => void (this.versions = items),
       rulesOf: async () => ({ note: rules }),
       whenReady: async () => {},
-      newest: async () => ({ dataType: 'note', data: this.data }) as JsonEnvelope,
+      newest: async () => ({ dataType: 'note', data: this.item }) as JsonEnvelope,
       write: (_, __, { data }) =>
         new Promise((resolve, reject) => {
           const answer = (error?: Error) => {
@@ -43,7 +48,7 @@ class Service {
             this.hear(data, null)
             resolve(true)
           }
-          this.writes.push({ data, answer })
+          this.writes.push({ data: withoutEdit(data), answer })
         }),
       ownId: () => 1,
       createId: () => String(this.date++),
@@ -58,7 +63,11 @@ class Service {
 
   hear(data: Data, by: number | null) {
     this.outbox.hear(PEER, RID, { data, by, date: this.date++ })
-    this.data = data
+    this.item = data
+  }
+
+  get data(): Data {
+    return withoutEdit(this.item)
   }
 
   async change(from: Data, to: Data): Promise<void> {
@@ -93,11 +102,11 @@ test('an answer that was handed in at once stays when somebody else has written 
 })
 
 test('what came too late is taken back alone: the marks that others have set in the same list stay', async () => {
-  const service = new Service({ marks: [] }, { fields: { marks: rows('id') }, admit: untilClosed })
+  const service = new Service({ marks: [], _edit: { id: 'a', from: '' } }, { fields: { marks: rows('id') }, admit: untilClosed })
   void service.change({ marks: [] }, { marks: [{ id: 'mine' }] })
   const first = await service.write(1)
-  service.hear({ marks: [{ id: 'a' }] }, 2)
-  service.hear({ marks: [{ id: 'b' }], isClosed: true }, 3)
+  service.hear({ marks: [{ id: 'a' }], _edit: { id: 'b', from: 'a' } }, 2)
+  service.hear({ marks: [{ id: 'b' }], isClosed: true, _edit: { id: 'c', from: 'a' } }, 3)
   first.answer()
   const second = await service.write(2)
   second.answer()
@@ -107,11 +116,12 @@ test('what came too late is taken back alone: the marks that others have set in 
   expect(service.data.marks).toHaveLength(2)
 })
 
-test('what a restarted program is told again was there before its write, also where it had forgotten it', async () => {
+test('a change whose write an earlier release has noted is not written again when it has arrived', async () => {
   const data = { text: 'c', tags: ['1'] }
   const change = { from: { tags: [] }, to: { tags: ['1'] } }
   const write = { earlier: [{ data: { text: 'c' }, by: 2, date: 3 }], data, steps: [], count: 1, heard: [], isRepeated: false }
-  const service = new Service(data, { fields: { tags: ids } }, { peer: PEER, rid: RID, changes: [{ id: 'a', ...change }], write })
+  const left = { peer: PEER, rid: RID, changes: [{ id: 'a', ...change }], write } as unknown as Queue
+  const service = new Service(data, { fields: { tags: ids } }, left)
   for (const [at, text] of ['a', 'b', 'c'].entries()) service.outbox.hear(PEER, RID, { data: { text }, by: 2, date: at + 1 })
   service.hear(data, 1)
   service.outbox.resume(() => {})
@@ -157,7 +167,7 @@ test('whoever wrote too late is told so, also when his program ends while that i
   first.answer()
   await before.write(2)
 
-  const service = new Service(before.data, { admit: untilClosed }, JSON.parse(before.stored) as Queue)
+  const service = new Service(before.item, { admit: untilClosed }, JSON.parse(before.stored) as Queue, before.versions)
   service.outbox.resume(() => {})
   const second = await service.write(1)
   second.answer()
@@ -166,12 +176,12 @@ test('whoever wrote too late is told so, also when his program ends while that i
 })
 
 test('what somebody does right after a restart is written, too, when the write before it turns out to have arrived', async () => {
-  const write = { earlier: [{ data: {}, by: 0, date: 0 }], data: { text: 'a' }, steps: [], count: 1, heard: [], isRepeated: false }
+  const write = { id: 'w', count: 1 }
   const changes = [{ id: 'a', from: {}, to: { text: 'a' } }]
   const service = new Service({}, {}, { peer: PEER, rid: RID, changes, write })
   service.outbox.resume(() => {})
   void service.change({ text: 'a' }, { text: 'ab' })
-  service.hear({ text: 'a' }, 1)
+  service.hear({ text: 'a', _edit: { id: 'w', from: '' } }, 1)
   expect((await service.write(1)).data).toEqual({ text: 'ab' })
 })
 

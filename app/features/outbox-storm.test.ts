@@ -2,14 +2,13 @@ import { expect, test } from 'vitest'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
-import { asText, type Data, orNone, rows } from './fields'
+import { asText, type Data, type Fields, ids, lines, orNone, rows } from './fields'
 import { Outbox, type Queue } from './outbox'
 import type { KeptVersions } from './versions'
 
 // One item, changed by several devices in the same moments over bad lines. Service and lines are only played here, so that a storm of
-// hundreds of changes takes some milliseconds. What real engines do stands beside it.
+// many changes takes some milliseconds. What real engines do stands beside it. `STORMS=10000` plays so many of each kind.
 
-const RULES = { task: { fields: { steps: orNone(asText(rows('title', {}, true))) } } }
 const PEER = groupPeer(1)
 const RID = '1'
 
@@ -24,8 +23,9 @@ interface Weather {
   people: readonly number[]
   /** How many milliseconds each is away from the service. */
   far: readonly number[]
-  /** Milliseconds between two changes of one person. */
-  pause: number
+  changes: number
+  /** Milliseconds in which all changes are made. */
+  within: number
   /** Milliseconds between two cut lines, ended programs or lines that stand still. */
   trouble?: number
   /** Characters that the item holds besides. */
@@ -34,27 +34,86 @@ interface Weather {
   storms?: number
 }
 
+/** What people do to the item: each change says something that has to stand there in the end. */
+interface Kind {
+  fields: Fields
+  start: Data
+  change(shown: Data, count: number, storm: Storm): { to: Data; says: string }
+  read(data: Data): string[]
+}
+
 type Step = { title: string; checked: boolean }
 const stepsOf = ({ steps }: Data): Step[] => (steps ? JSON.parse(steps as string) : [])
+const TAGS = ['a', 'b', 'c', 'd', 'e', 'f']
+
+const KINDS: Record<string, Kind> = {
+  fields: {
+    fields: {},
+    start: Object.fromEntries(Array.from({ length: 40 }, (_, at) => [`f${at}`, '0'])),
+    change(_, count, storm) {
+      const value = String(1 + storm.random(2))
+      return { to: { [`f${count}`]: value }, says: `f${count} ${value}` }
+    },
+    read: (data) => Object.entries(data).flatMap(([name, value]) => (/^f\d/.test(name) && value !== '0' ? `${name} ${value}` : [])),
+  },
+  steps: {
+    fields: { steps: orNone(asText(rows('title', {}, true))) },
+    start: {},
+    change(shown, count, storm) {
+      const steps = stepsOf(shown)
+      const open = steps.find(({ checked }) => !checked)
+      if (!open || storm.random(4) > 0)
+        return { to: { steps: JSON.stringify([...steps, { title: `${count}`, checked: false }]) }, says: `${count}` }
+      return {
+        to: { steps: JSON.stringify(steps.map((one) => (one === open ? { ...one, checked: true } : one))) },
+        says: `${open.title} ticked`,
+      }
+    },
+    read: (data) => stepsOf(data).flatMap(({ title, checked }) => (checked ? [title, `${title} ticked`] : title)),
+  },
+  lines: {
+    fields: { description: lines },
+    start: { description: 'Once' },
+    change: ({ description }, count) => ({ to: { description: `${description}\n${count}` }, says: `${count}` }),
+    read: ({ description }) => String(description).split('\n').slice(1),
+  },
+  tags: {
+    fields: { tags: ids },
+    start: { tags: TAGS },
+    change({ tags }, count, storm) {
+      const all = (tags ?? []) as string[]
+      const old = all.find((tag) => TAGS.includes(tag))
+      return old && storm.random(4) === 0
+        ? { to: { tags: all.filter((tag) => tag !== old) }, says: `without ${old}` }
+        : { to: { tags: [...all, `${count}`] }, says: `${count}` }
+    },
+    read({ tags }) {
+      const all = (tags ?? []) as string[]
+      return [...all.filter((tag) => !TAGS.includes(tag)), ...TAGS.flatMap((tag) => (all.includes(tag) ? [] : `without ${tag}`))]
+    },
+  },
+}
 
 class Storm {
   now = 1000
+  ids = 0
   readonly edits: Edit[]
   readonly devices: Device[]
   private count = 0
   private readonly events: { at: number; count: number; run: () => void }[] = []
 
   constructor(
+    readonly kind: Kind,
     private chance: number,
     { people, far, size = 0 }: Weather,
   ) {
-    this.edits = [{ data: { text: 'x'.repeat(size) }, by: 0, date: 1 }]
+    this.edits = [{ data: { ...kind.start, text: 'x'.repeat(size) }, by: 0, date: 1 }]
     this.devices = people.map((person, index) => new Device(this, person, far[index]!))
   }
 
   random(below: number): number {
-    this.chance = (this.chance * 1103515245 + 12345) % 2147483648
-    return Math.floor((this.chance / 2147483648) * below)
+    this.chance = (Math.imul(this.chance, 1103515245) + 12345) & 0x7fffffff
+    return Math.floor((this.chance / 0x80000000) * below)
   }
 
   after(ms: number, run: () => void): void {
@@ -78,7 +137,7 @@ class Device {
   newest: Data
   private outbox!: Outbox
   private readonly stored = new Map<string, string>()
-  private versions = '[]'
+  private versions = new Map<string, string>()
   private isOnline = true
   private isReady = true
   private line = 0
@@ -99,6 +158,10 @@ class Device {
     this.begin()
   }
 
+  private get rules() {
+    return { task: { fields: this.storm.kind.fields } }
+  }
+
   private begin(): void {
     const program = ++this.program
     const isOn = () => program === this.program
@@ -109,16 +172,16 @@ class Device {
         if (isOn()) this.stored.set(key, writeJson(queue as unknown as Json))
         if (isOn() && queue.changes.length === 0) this.stored.delete(key)
       },
-      loadVersions: async () => parseJson(this.versions) as unknown as KeptVersions[],
+      loadVersions: async () => [...this.versions.values()].map((kept) => parseJson(kept) as unknown as KeptVersions),
       saveVersions: async (items) => {
-        if (isOn()) this.versions = writeJson(items as unknown as Json)
+        if (isOn()) for (const one of items) this.versions.set(one.key, writeJson(one as unknown as Json))
       },
-      rulesOf: async () => RULES,
+      rulesOf: async () => this.rules,
       whenReady: () => (!isOn() ? never : this.isReady ? Promise.resolve() : new Promise((done) => this.waiting.push(done))),
       newest: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
       write: (_, __, item) => (isOn() ? this.write(item.data as Data) : never),
       ownId: () => this.person,
-      createId: () => String(this.storm.random(1e9)),
+      createId: () => `${++this.storm.ids}`,
       waits: () => {},
       refused: () => {},
       show: async () => {},
@@ -195,7 +258,7 @@ class Device {
 
   /** What the person sees. */
   get shown(): Data {
-    return this.outbox.shown(RULES, PEER, RID, { dataType: 'task', data: this.newest } as JsonEnvelope).data as Data
+    return this.outbox.shown(this.rules, PEER, RID, { dataType: 'task', data: this.newest } as JsonEnvelope).data as Data
   }
 
   change(to: Data): void {
@@ -208,49 +271,65 @@ class Device {
   }
 }
 
-test.each<[string, Weather]>([
-  ['one after the other', { people: [1, 2, 1], far: [20, 5, 40], pause: 3000 }],
-  ['quickly', { people: [1, 2, 1], far: [0, 25, 200], pause: 600 }],
-  ['quickly in a large item', { people: [1, 2, 1], far: [0, 25, 200], pause: 600, size: 70_000, storms: 5 }],
-  ['over lines that break and stand still, in programs that end', { people: [1, 2, 1], far: [5, 25, 200], pause: 1500, trouble: 4000 }],
-])('what three devices add and tick all stays, %s', async (_, weather) => {
-  for (let seed = 1; seed <= (weather.storms ?? 50); seed++) {
-    const storm = new Storm(seed * 7919, weather)
-    const [added, ticked] = [new Set<string>(), new Set<string>()]
-    let count = 0
-    for (const [index, device] of storm.devices.entries()) {
-      const act = () => {
-        if (count++ >= 40) return
-        const steps = stepsOf(device.shown)
-        const open = steps.find(({ checked }) => !checked)
-        if (open && storm.random(4) === 0) {
-          ticked.add(open.title)
-          device.change({ steps: JSON.stringify(steps.map((one) => (one === open ? { ...one, checked: true } : one))) })
-        } else {
-          const title = `${index}-${count}`
-          added.add(title)
-          device.change({ steps: JSON.stringify([...steps, { title, checked: false }]) })
-        }
-        storm.after(storm.random(weather.pause * 2), act)
-      }
-      storm.after(storm.random(weather.pause * 2), act)
-    }
-    const { trouble } = weather
-    const strike = () => {
-      if (count >= 40) return
-      storm.devices[storm.random(3)]!.trouble(storm.random(3), [10, 200, 2000, 8000][storm.random(4)]!)
-      storm.after(storm.random(trouble! * 2), strike)
-    }
-    if (trouble) storm.after(0, strike)
-    await storm.pass()
-
-    const steps = stepsOf(storm.edits.at(-1)!.data)
-    const titles = (some: readonly Step[]) => some.map(({ title }) => title).sort()
-    const found = {
-      added: titles(steps),
-      ticked: titles(steps.filter(({ checked }) => checked)),
-      idle: storm.devices.every(({ isIdle }) => isIdle),
-    }
-    expect(found, `seed ${seed}`).toEqual({ added: [...added].sort(), ticked: [...ticked].sort(), idle: true })
+/** What is missing in the end, or stands there although nobody wants it. */
+async function play(kind: Kind, seed: number, weather: Weather): Promise<string[]> {
+  const storm = new Storm(kind, seed * 7919, weather)
+  const { changes, within, trouble } = weather
+  const said: string[] = []
+  for (let count = 0; count < changes; count++) {
+    storm.after(storm.random(within), () => {
+      const device = storm.devices[storm.random(storm.devices.length)]!
+      const { to, says } = kind.change(device.shown, count, storm)
+      said.push(says)
+      device.change(to)
+    })
   }
-})
+  for (let at = 0; trouble && at < within; at += 1 + storm.random(trouble * 2))
+    storm.after(at, () =>
+      storm.devices[storm.random(storm.devices.length)]!.trouble(storm.random(3), [10, 200, 2000, 8000][storm.random(4)]!),
+    )
+  await storm.pass()
+  const found = (data: Data, who: string) => {
+    const [is, wanted] = [kind.read(data), new Set(said)]
+    return [...wanted]
+      .flatMap((one) => (is.includes(one) ? [] : `${who}lacks ${one}`))
+      .concat(is.flatMap((one, at) => (wanted.has(one) && is.indexOf(one) === at ? [] : `${who}says ${one}`)))
+  }
+  const lost = found(storm.edits.at(-1)!.data, '')
+  return lost.length > 0
+    ? lost
+    : storm.devices.flatMap((one, at) => [...found(one.shown, `device ${at} `), ...(one.isIdle ? [] : `device ${at} waits`)])
+}
+
+const near = [50, 80, 60, 70]
+test.each<[string, Weather]>([
+  ['two people, one of them far away', { people: [1, 2], far: [20, 2000], changes: 3, within: 5000 }],
+  ['three people within a second', { people: [1, 2, 3], far: near, changes: 6, within: 1000 }],
+  ['four people, one of them far away', { people: [1, 2, 3, 4], far: [2000, ...near], changes: 8, within: 5000 }],
+  [
+    'two people at three devices, over lines that break and stand still, in programs that end',
+    { people: [1, 2, 1], far: [5, 25, 200], changes: 40, within: 20_000, trouble: 4000, storms: 10 },
+  ],
+  [
+    'three people in such weather, one of them far away',
+    { people: [1, 2, 3], far: [5, 25, 2000], changes: 40, within: 20_000, trouble: 4000, storms: 10 },
+  ],
+  ['three devices and a large item', { people: [1, 2, 1], far: [0, 25, 200], changes: 40, within: 8000, size: 70_000, storms: 1 }],
+])(
+  'nothing is lost that several people do to one item: %s',
+  async (_, weather) => {
+    const storms = Number(process.env.STORMS) || (weather.storms ?? 25)
+    const failed: Record<string, string[]> = {}
+    const counts: Record<string, number> = {}
+    for (const [name, kind] of Object.entries(KINDS)) {
+      for (let seed = 1; seed <= storms; seed++) {
+        const lost = await play(kind, seed, weather)
+        if (lost.length > 0) failed[`${name}, storm ${seed}`] = lost
+        counts[name] = (counts[name] ?? 0) + (lost.length > 0 ? 1 : 0)
+      }
+    }
+    if (process.env.STORMS) console.log(weather, counts)
+    expect(failed).toEqual({})
+  },
+  3600_000,
+)

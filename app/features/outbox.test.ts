@@ -10,6 +10,7 @@ import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
 import { answer, asText, type Data, ids, lines, orNone, rows } from './fields'
 import { Refusal, type Rules } from './judge'
+import { withoutEdit } from './log'
 import { Outbox, type Queue } from './outbox'
 import type { KeptVersions } from './versions'
 
@@ -20,7 +21,8 @@ type Gateway = Awaited<ReturnType<typeof startGateway>>
 
 /** One item on one device, and the outbox over its engine. Both can be ended and started again. */
 class Device {
-  newest!: JsonEnvelope
+  /** As it is stored, with the names of its versions. */
+  item!: JsonEnvelope
   outbox!: Outbox
   writes = 0
   refused: unknown[] = []
@@ -38,7 +40,7 @@ class Device {
   async open(peer: UiPeer, rid: string, first: JsonEnvelope) {
     this.peer = peer
     this.rid = rid
-    this.newest = first
+    this.item = first
     this.start()
   }
 
@@ -62,7 +64,7 @@ class Device {
       },
       rulesOf: () => whenOn(this.rules),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
-      newest: () => whenOn(this.newest),
+      newest: () => whenOn(this.item),
       write: async (peer, rid, { dataType, data }, isQuiet) => {
         this.writes++
         return whenOn(await api.writeItem(peer, rid, buildJsonMessage(dataType, data), isQuiet))
@@ -79,8 +81,8 @@ class Device {
       if (headerKey !== 162 || String(rid) !== this.rid) return
       const { data } = itemOf(message as unknown as EngineContent)!
       outbox.hear(this.peer, this.rid, { data, by: modifierUserId ?? null, date: Number(updateDate) })
-      outbox.recall(this.peer, this.rid, () => this.newest.data)
-      this.newest = { ...this.newest, data }
+      outbox.recall(this.peer, this.rid, () => this.item.data)
+      this.item = { ...this.item, data }
     })
     api.bindConnectState((next) => {
       state = next
@@ -93,6 +95,10 @@ class Device {
   restart() {
     this.engine.stop().start()
     this.start()
+  }
+
+  get newest(): JsonEnvelope {
+    return { ...this.item, data: withoutEdit(this.item.data) as JsonEnvelope['data'] }
   }
 
   get onDisk(): string {
@@ -359,7 +365,7 @@ test('hundreds of changes that others have made while the line was cut do not ho
       return true
     },
     ownId: () => 1,
-    createId: () => '1',
+    createId: () => `own ${written.length}`,
     waits: () => {},
     show: async () => {},
     refused: () => {},

@@ -1,26 +1,21 @@
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
-import { deedsOf, type Version } from './deeds'
-import { type Data, type Field, type Fields, members } from './fields'
-import { CHANGED, changeOf, type Done, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
-import { isToldAgain, isWithheld, latest, VERSIONS, type VersionStore, Versions, versionsBefore } from './versions'
+import { type Data, members } from './fields'
+import { CHANGED, changeOf, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
+import { type Version, withEdit, withoutEdit } from './log'
+import { isWithheld, type VersionStore, Versions } from './versions'
 
-/** A whole item that was sent to the service. Whether it arrived may be unknown. */
+/** A whole item that was sent to the service. Whether it arrived shows in what the service tells. */
 interface Write {
-  /** The versions known before it. It was made from the last of them. */
-  earlier: Version[]
-  data: Data
-  /** The own changes. In a repeated write also what others did before and after them, in the service's order. */
-  steps: Data[]
+  /** By which the version names itself. */
+  id: string
   /** How many of the waiting changes it is about. */
   count: number
-  /** Versions that the service told of since it was sent, own ones without a name. */
-  heard: Version[]
-  /** An earlier write has brought the own changes. This one puts back what that has overwritten. */
-  isRepeated: boolean
   /** Which of the changes it leaves out, or takes back. Their author is told once it is done. */
   refused?: { id: string; textId: string; words: string }[]
+  /** Later versions that only put back what this one has covered, or take back what is refused by now. */
+  repeated?: string[]
 }
 
 /** All that waits for one item. */
@@ -54,8 +49,6 @@ export interface World extends VersionStore {
   show(peer: UiPeer, rid: string): Promise<void>
 }
 
-/** So many versions are remembered that arrive while an own write is under way. */
-const MOST_HEARD = 2 * VERSIONS
 /** Two programs that overwrite each other without end stop after so many writes. */
 const MOST_ROUNDS = 30
 
@@ -64,9 +57,9 @@ const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 /**
  * Sends changes of items to the service, and lets none get lost when several people change one item in the same moment.
  *
- * The service only takes whole items, so a write can overwrite what somebody else wrote just before. Every edit is one of the account's
- * numbered updates, though, and these arrive in order: when the own write is answered, all versions before it are known. If it has
- * overwritten any, their changes are done again on the newest version, followed by the own one, and that is written.
+ * The service only takes whole items, so a write can cover what somebody else wrote just before. Every version says from which it was made,
+ * though, and the service tells all of them in its order. So when the own write comes back, it is known what it has covered: the item is
+ * written once more, with everybody's changes.
  */
 export class Outbox {
   private readonly queues = new Map<string, Queue>()
@@ -78,23 +71,15 @@ export class Outbox {
 
   constructor(private readonly world: World) {
     for (const queue of world.load()) {
+      // Earlier releases noted a write without its name. What became of it, the item shows.
+      if (!queue.write?.id) queue.write = undefined
       this.queues.set(keyOf(queue.peer, queue.rid), queue)
       for (const one of queue.changes) this.underWay.add(one)
     }
-    this.versions = new Versions(
-      world,
-      (key) => this.queues.has(key),
-      // Here and not at each version: a backlog may bring a thousand at once. After a sudden end the service tells the last ones again.
-      (keys) => {
-        for (const queue of keys.map((key) => this.queues.get(key))) if (queue?.write) this.save(queue)
-      },
-    )
+    this.versions = new Versions(world, (key) => this.queues.has(key))
   }
 
-  private save(queue: Queue): void {
-    const { write } = queue
-    this.world.save(keyOf(queue.peer, queue.rid), write ? { ...queue, write: { ...write, earlier: latest(write.earlier) } } : queue)
-  }
+  private save = (queue: Queue): void => this.world.save(keyOf(queue.peer, queue.rid), queue)
 
   /** Resolves once all that was heard until now would be known after a restart. */
   whenSaved = (): Promise<void> => this.versions.whenSaved()
@@ -122,9 +107,9 @@ export class Outbox {
     const names = Object.keys(change.to)
     if (!names.every((name) => change.from && name in change.from)) {
       // What isn't in `seen` was changed from the item as it is now.
-      const item = await this.newest(queue).catch(() => null)
+      const item = await this.world.newest(queue.peer, queue.rid).catch(() => null)
       if (item) {
-        const { data } = withChanges(await this.world.rulesOf(queue.peer), queue, item, change)
+        const { data } = this.withChanges(await this.world.rulesOf(queue.peer), queue, item, change)
         change.from = { ...Object.fromEntries(names.map((name) => [name, data[name] ?? null])), ...change.from }
       }
       if (queue.changes.includes(change)) this.save(queue)
@@ -154,12 +139,10 @@ export class Outbox {
   hear(peer: UiPeer, rid: string, version: Version): void {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key)
-    if (queue?.write && isWithheld(queue.write.earlier.at(-1)!) !== isWithheld(version)) {
-      // The item has another form for this person now, so the own changes are made anew from that.
-      queue.write = undefined
-      this.save(queue)
-    } else if (queue?.write) this.hearAfter(queue.write, version)
-    this.versions.hear(key, version)
+    if (!this.versions.hear(key, version) || !queue?.write) return
+    // The item has another form for this person now, so the own changes are made anew from that.
+    queue.write = undefined
+    this.save(queue)
   }
 
   /** All items of a conversation are loaded anew. */
@@ -168,25 +151,9 @@ export class Outbox {
   /** Takes a loaded item that this person may read now, or no longer, unlike what is known of it. */
   async reload(peer: UiPeer, rid: string, read: () => Version): Promise<void> {
     await this.versions.loaded
-    const last = this.versions.of(keyOf(peer, rid)).at(-1)
+    const last = this.versions.last(keyOf(peer, rid))
     const version = last && read()
     if (version && isWithheld(last) !== isWithheld(version)) this.hear(peer, rid, version)
-  }
-
-  /** Notes a version that was heard after a write was sent. */
-  private hearAfter(write: Write, version: Version): void {
-    if (isToldAgain(write.earlier, version)) {
-      // So are all that came after it.
-      write.heard = []
-      return
-    }
-    // An own edit comes back without a name, or with the own one when its answer was lost. So do those of the person's other devices, and
-    // what the service adds to a new item.
-    const by = version.by ?? this.world.ownId()
-    const isOwn = by === this.world.ownId() && equal(version.data, write.data)
-    write.heard = [...versionsBefore(write.heard, version), { ...version, by: isOwn ? null : by }]
-    // So many come only after the line was cut. Those before the own write are what it has overwritten: they stay.
-    if (write.heard.length > MOST_HEARD) write.heard.splice(write.heard.findIndex((one) => one.by === null) + 1, 1)
   }
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
@@ -195,32 +162,25 @@ export class Outbox {
   isWaiting = (rid: string): boolean => [...this.queues.values()].some((queue) => queue.rid === rid)
 
   /**
-   * The item as it will be once the service has taken the own changes. What was heard last may still wait to be stored behind older news:
-   * without it a change that the service has just taken would be drawn back.
+   * The item as it will be once everybody's changes are in it, own ones and those that somebody has just covered. What was heard last may
+   * still wait to be stored behind older news.
    */
   shown(rules: Rules, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
-    const newest = this.withLastHeard(peer, rid, item)
-    const queue = this.queues.get(keyOf(peer, rid))
-    return queue ? withChanges(rules, queue, newest) : newest
+    return this.withChanges(rules, this.queues.get(keyOf(peer, rid)) ?? { peer, rid, changes: [] }, item)
   }
 
-  private withLastHeard(peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
-    const data = this.versions.lastHeard(keyOf(peer, rid))
-    return data ? withData(item, data) : item
+  /** The item with the own changes on it, or with those before a certain one. */
+  private withChanges(rules: Rules, { peer, rid, changes, write }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
+    const whole = members(rules[item.dataType]?.fields)
+    const log = this.versions.current(keyOf(peer, rid), whole)
+    let data = log?.all() ?? withoutEdit(item.data)
+    for (const one of changes.slice(write && log?.has(write.id) ? write.count : 0)) {
+      if (one === until) break
+      const change = changeOf(whole, one, data)
+      if (change) data = whole.apply(data, change)
+    }
+    return data === item.data ? item : withData(item, data)
   }
-
-  /** What this person did to an item lately, on whatever device. */
-  private done(whole: Field<Data>, peer: UiPeer, rid: string): Done[] {
-    const versions = this.versions.of(keyOf(peer, rid))
-    return versions.flatMap(({ data, by, date }, at) => {
-      const isOwn = at > 0 && (by === null || by === this.world.ownId())
-      const step = isOwn ? whole.diff(versions[at - 1]!.data, data) : undefined
-      return step === undefined ? [] : [{ step: step as Data, date }]
-    })
-  }
-
-  private newest = async ({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> =>
-    this.withLastHeard(peer, rid, await this.world.newest(peer, rid))
 
   private finish(queue: Queue, done: readonly Waiting[], error?: unknown, words = ''): void {
     queue.changes = queue.changes.filter((one) => !done.includes(one))
@@ -268,7 +228,7 @@ export class Outbox {
         const { write } = queue
         queue.write = undefined
         if (queue.changes.length === 0) break
-        if (write && (write.isRepeated || placeOf(write) !== undefined)) {
+        if (write && (write.repeated || this.versions.hasHeard(key, write.id))) {
           // The service has them. Only what they had overwritten couldn't be put back.
           console.warn('What somebody else did to an item in the same moment may be lost', error)
           this.finish(queue, batch)
@@ -290,7 +250,7 @@ export class Outbox {
     if (next) void this.run(next)
   }
 
-  /** Writes again until a write has overwritten nothing. When several people write at once, the first of them is done after one round. */
+  /** Writes again until a write has covered nothing. When several people write at once, the first of them is done after one round. */
   private async writeUntilNothingIsCovered(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
     const refusals = new Map(queue.write?.refused?.map(({ id, textId, words }) => [id, new Refusal(textId, words)]))
@@ -301,36 +261,44 @@ export class Outbox {
       const rules = await this.world.rulesOf(peer)
       const owner = await this.ownerOf(rules, queue)
       // No `await` from here until the write: the item must still be the newest version then.
-      const item = await this.newest(queue)
+      const item = await this.world.newest(peer, rid)
       if (queue.changes.length === 0) return refusals
 
-      const { write } = queue
-      const place = write && placeOf(write, isAnswered)
-      const hasArrived = place !== undefined
-      if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
-      const own = rules[item.dataType] ?? {}
+      const { dataType } = item
+      const own = rules[dataType] ?? {}
+      const whole = members(own.fields)
+      const log = this.versions.beforeWrite(keyOf(peer, rid), whole, item.data)
       const judged = (data: Data) =>
-        judge(own, batch, withData(item, data), { peer, owner, own: () => this.done(members(own.fields), peer, rid) }, refusals)
-      const isRepeated = hasArrived || !!write?.isRepeated
-      const steps = isRepeated ? repeat(own.fields, write!, place, judged) : judged(item.data)
-      // As it will come back: dates and ids in another form would look like somebody else's change.
-      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(own.fields, item.data, steps, isRepeated)))
-      if (equal(sent.data, item.data)) break
+        judge(own, batch, withData(item, data), { peer, owner, own: () => log.doneBy(this.world.ownId()) }, refusals)
+      const write = queue.write && log.has(queue.write.id) ? queue.write : undefined
+      if (isAnswered && queue.write && !write) break
+      let next: Data
+      if (write) {
+        const before = log.beforeCovering(write.id)
+        const steps = before && judged(before)
+        const isRefused = !!steps && refusals.size > 0
+        // Whoever else has covered something puts it back himself.
+        if (!log.isCoveredBy([write.id, ...(write.repeated ?? [])]) && (!isRefused || write.repeated)) break
+        next = log.all(isRefused ? { id: write.id, steps, repeated: write.repeated ?? [] } : undefined)
+      } else {
+        const all = log.all()
+        next = judged(all).reduce((data, step) => whole.apply(data, step), all)
+        // While something is missing, it must be said even of the same content that it holds that.
+        if (log.lacking.length === 0 && equal(readJsonMessage(buildJsonMessage(dataType, next)).data, log.newest.data)) break
+      }
 
-      const known = this.versions.of(keyOf(peer, rid))
-      const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
-      const earlier = [...known.filter((one) => one !== base), base]
+      const id = this.world.createId()
       const refused = [...refusals].map(([id, { textId, words }]) => ({ id, textId, words }))
-      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], isRepeated, refused }
+      queue.write = write ? { ...write, refused, repeated: [...(write.repeated ?? []), id] } : { id, count: batch.length, refused }
       this.save(queue)
+      const edit = { id, from: log.newest.name, ...(log.lacking.length > 0 && { more: log.lacking }) }
       // Nobody is notified of a change that is only done again.
-      isAnswered = await this.world.write(peer, rid, sent, isRepeated || batch.every((one) => one.isQuiet))
+      isAnswered = await this.world.write(peer, rid, withData(item, withEdit(next, edit)), !!write || batch.every((one) => one.isQuiet))
     }
     queue.write = undefined
     return refusals
   }
 
-  /** What was written for an item that is gone, and its kind with it. */
   private async wordsIn({ peer }: Queue, batch: readonly Waiting[]): Promise<string> {
     // Somebody who was removed from the group can't learn its rules any more.
     const rules = await this.world.rulesOf(peer).catch((): Rules => ({}))
@@ -341,56 +309,25 @@ export class Outbox {
     return batch.flatMap((one) => longest(one) || []).join('\n\n')
   }
 
+  /** As it was heard last: that may still wait to be stored behind older news. */
+  private async newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
+    const item = await this.world.newest(peer, rid)
+    return withData(item, this.versions.lastHeard(keyOf(peer, rid)) ?? item.data)
+  }
+
   private async ownerOf(rules: Rules, queue: Queue): Promise<JsonEnvelope | undefined> {
     if (!Object.values(rules).some(({ owner }) => owner)) return undefined
-    const { dataType, data } = await this.newest(queue)
+    const { dataType, data } = await this.newest(queue.peer, queue.rid)
     const rid = data[rules[dataType]?.owner ?? '']
-    return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
+    return rid ? this.newest(queue.peer, String(rid)).catch(() => undefined) : undefined
   }
 }
-
-/** The place of an own write among the versions heard since then. None while nobody knows whether it has arrived. */
-function placeOf({ heard }: Write, isAnswered = false): number | undefined {
-  // The last one: a request whose answer was lost may have been repeated.
-  const place = heard.findLastIndex(({ by }) => by === null)
-  return place >= 0 ? place : isAnswered ? heard.length : undefined
-}
-
-/**
- * What is to be done to the newest version after a write that has overwritten something. Most of it stands there already, where it does
- * no harm. The own changes are judged again the first time, now that it is known what came before them. What is refused is taken back.
- */
-function repeat(fields: Fields | undefined, write: Write, place: number | undefined, judged: (data: Data) => Data[]): Data[] {
-  // Two who only put back what was overwritten would fight about the order of rows for ever.
-  const deeds = deedsOf(fields, write.earlier, write.heard, !write.isRepeated)
-  if (write.isRepeated) return [...write.steps, ...deeds.flat()]
-  const overwritten = deeds.slice(0, place).flat()
-  const before = applyAll(fields, write.earlier.at(-1)!.data, overwritten)
-  const own = judged(before)
-  const takenBack = members(fields).diff(applyAll(fields, before, write.steps), applyAll(fields, before, own))
-  return [...(takenBack ? [takenBack as Data] : []), ...overwritten, ...own, ...deeds.slice(place).flat()]
-}
-
-const applyAll = (fields: Fields | undefined, data: Data, steps: readonly Data[], isRepeated = false): Data =>
-  steps.reduce((now, step) => members(fields).apply(now, step, isRepeated ? 'again' : undefined), data)
 
 /** One refusal for all that was refused at once, with everything that was written. */
 function joinRefusals(refusals: readonly Refusal[]): Refusal {
   const [first] = refusals as [Refusal]
   first.words = [...new Set(refusals.flatMap(({ words }) => words || []))].join('\n\n')
   return first
-}
-
-/** The item with the own changes on it, or with those before a certain one. */
-function withChanges(rules: Rules, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
-  const whole = members(rules[item.dataType]?.fields)
-  let data: Data = item.data
-  for (const one of changes) {
-    if (one === until) break
-    const change = changeOf(whole, one, data)
-    if (change) data = whole.apply(data, change)
-  }
-  return withData(item, data)
 }
 
 /**

@@ -1,12 +1,18 @@
 import { WITHHELD } from '../../api/withheld'
 import { equal } from '../state/equal'
-import type { Version } from './deeds'
-import type { Data } from './fields'
+import type { Data, Field } from './fields'
+import { editOf, Log, type Version, withEdit } from './log'
+
+/** As versions are stored: most differ in little from the one before. */
+interface KeptVersion extends Version {
+  /** Then `data` are only the fields that differ, and these are gone. Absent for a whole version. */
+  gone?: readonly string[]
+}
 
 /** The versions of one item as they are stored. */
 export interface KeptVersions {
   key: string
-  versions: readonly Version[]
+  versions: readonly KeptVersion[]
 }
 
 export interface VersionStore {
@@ -16,43 +22,58 @@ export interface VersionStore {
   saveVersions(items: readonly KeptVersions[]): Promise<void>
 }
 
-/** What is known of one item: `older` from earlier runs of the program, and what this one has heard. */
 interface Known {
-  older: readonly Version[]
-  heard: readonly Version[]
+  versions: readonly Version[]
+  /** This run of the program has heard the last one. What is stored among the messages may be older then. */
+  isCurrent: boolean
+  /** The first `read` versions. It is made when somebody asks, and made anew after earlier ones have changed. */
+  log?: Log | undefined
+  read: number
 }
 
 /** So many items have their latest versions remembered, and so many of each. */
 const ITEMS = 100
-export const VERSIONS = 30
-/** Characters that the stored versions of one item may have. In memory all are kept. */
-const MOST_STORED = 64_000
+const VERSIONS = 30
+/** While an own change waits, none may be forgotten that it can have covered. */
+const MOST_VERSIONS = 1000
+/** Characters that the stored versions of one item may have. */
+const MOST_STORED = 1_000_000
 
 export const isWithheld = ({ data }: Version): boolean => WITHHELD in data
 
-/**
- * The versions since somebody may read an item, or may not. Those before would look as if somebody had written or deleted all of it, and
- * nobody keeps what is hidden from him.
- */
-const comparable = (versions: readonly Version[]): readonly Version[] =>
-  versions.slice(versions.findLastIndex((one) => isWithheld(one) !== isWithheld(versions.at(-1)!)) + 1)
+/** Values that stay the same are held once: an item may be large, and be changed a thousand times. */
+const sharing = (before: Data, { data, ...about }: Version): Version => ({
+  ...about,
+  data: Object.fromEntries(Object.entries(data).map(([name, value]) => [name, equal(before[name], value) ? before[name]! : value])),
+})
 
-const isSame = (one: Version, other: Version): boolean => one.date === other.date && equal(one.data, other.data)
-
-/** After a sudden end the service tells the last versions again, in the same order, and names own ones. */
-export const isToldAgain = (versions: readonly Version[], version: Version): boolean => versions.some((one) => isSame(one, version))
-
-/** What was known before a version: if it is told again, so will be all that came after it. */
-export function versionsBefore(versions: readonly Version[], version: Version): readonly Version[] {
-  const at = versions.findIndex((one) => isSame(one, version))
-  return at < 0 ? versions : versions.slice(0, at)
+function packed(versions: readonly Version[]): readonly KeptVersion[] {
+  let size = 0
+  const changes = versions.map((version, at): KeptVersion => {
+    const before = versions[at - 1]?.data ?? {}
+    const differing = Object.entries(version.data).filter(([name, value]) => before[name] !== value)
+    return { ...version, data: Object.fromEntries(differing), gone: Object.keys(before).filter((name) => !(name in version.data)) }
+  })
+  const from = changes.findLastIndex(({ data }) => (size += JSON.stringify(data).length) > MOST_STORED) + 1
+  return versions.slice(from, from + 1).concat(changes.slice(from + 1))
 }
 
-/** The latest versions, as many as fit into `MOST_STORED`; at least one. */
-export function latest(versions: readonly Version[]): Version[] {
-  let size = 0
-  const from = versions.findLastIndex(({ data }) => (size += JSON.stringify(data).length) > MOST_STORED)
-  return versions.slice(Math.min(from + 1, versions.length - 1))
+const unpacked = (kept: readonly KeptVersion[]): readonly Version[] =>
+  kept.reduce<Version[]>((all, { gone, data, ...about }) => {
+    const whole = gone ? { ...all.at(-1)?.data, ...data } : data
+    all.push({ ...about, data: gone?.length ? Object.fromEntries(Object.entries(whole).filter(([name]) => !gone.includes(name))) : whole })
+    return all
+  }, [])
+
+/**
+ * What the service tells right after an own write, under the same date: it has stored something else than it was sent. That is still the
+ * same edit, also where the service has kept the name of an earlier one.
+ */
+function isSettling(versions: readonly Version[], { data, date }: Version): boolean {
+  const last = versions.at(-1)
+  if (last?.by !== null || last.date !== date) return false
+  const edit = editOf(data)
+  return !edit || versions.some((one) => editOf(one.data)?.id === edit.id)
 }
 
 /**
@@ -68,10 +89,8 @@ export class Versions {
 
   constructor(
     private readonly store: VersionStore,
-    /** Whether an item has to be remembered, however long ago it was changed. */
+    /** Whether an own change of the item waits. */
     private readonly isNeeded: (key: string) => boolean,
-    /** Hears which items are about to be stored. */
-    private readonly onSave: (keys: readonly string[]) => void,
   ) {
     this.loaded = this.load()
   }
@@ -80,47 +99,87 @@ export class Versions {
     const kept = await this.store.loadVersions()
     const heardMeanwhile = [...this.items]
     this.items.clear()
-    for (const { key, versions } of kept) this.items.set(key, { older: versions, heard: [] })
-    for (const [key, { heard }] of heardMeanwhile) {
-      const older = heard.reduce(versionsBefore, this.items.get(key)?.older ?? [])
-      this.items.delete(key)
-      this.items.set(key, { older, heard })
+    for (const { key, versions } of kept) this.items.set(key, { versions: unpacked(versions), isCurrent: false, read: 0 })
+    for (const [key, known] of heardMeanwhile) {
+      if (!this.items.has(key)) this.items.set(key, known)
+      else for (const version of known.versions) if (version.date) this.hear(key, version)
     }
   }
 
-  /** The latest versions of an item, in the service's order. */
-  of(key: string): Version[] {
-    const { older = [], heard = [] } = this.items.get(key) ?? {}
-    return comparable([...older, ...heard]).slice(-VERSIONS)
+  /** Takes one version in the service's order. Says whether the item has another form for this person now. */
+  hear(key: string, told: Version): boolean {
+    const known = this.items.get(key)
+    const last = known?.versions.at(-1)
+    // Nobody keeps what is hidden from him. What is shown to him again would look as if somebody had written all of it.
+    const isOther = !!last && isWithheld(last) !== isWithheld(told)
+    const all = known && !isOther ? known.versions : []
+    const version = last && !isOther ? sharing(last.data, told) : told
+    if (isSettling(all, version)) {
+      const own = editOf(last!.data)!
+      this.set(key, [
+        ...all.slice(0, -1),
+        { ...last!, data: editOf(version.data)?.id === own.id ? version.data : withEdit(version.data, own) },
+      ])
+      return false
+    }
+    // After a sudden end the service tells the last versions again, and then all that came after them.
+    const again = all.findIndex(({ date, data }) => date === version.date && equal(data, version.data))
+    const before = (again < 0 ? all : all.slice(0, again)).filter(({ date, data }) => date || !equal(data, version.data))
+    this.set(key, [...before, version], before.length === known?.versions.length ? known : undefined)
+    const oldest = this.items.size > ITEMS && [...this.items.keys()].find((one) => !this.isNeeded(one))
+    if (oldest) {
+      this.items.delete(oldest)
+      this.save(oldest)
+    }
+    return isOther
   }
 
-  /** The last version that this run of the program has heard. It may not be stored among the messages yet. */
-  lastHeard = (key: string): Data | undefined => this.items.get(key)?.heard.at(-1)?.data
-
-  /** The items of a conversation come anew, perhaps with changes that nobody here has heard of. What was heard is no longer the newest. */
-  outdate(peerKey: string): void {
-    for (const [key, { older, heard }] of this.items)
-      if (key.startsWith(`${peerKey} `)) this.items.set(key, { older: [...older, ...heard].slice(-VERSIONS), heard: [] })
-  }
-
-  hear(key: string, version: Version): void {
-    const { older, heard } = this.items.get(key) ?? { older: [], heard: [] }
+  /** `before` is what was known, where all that has stayed. */
+  private set(key: string, versions: readonly Version[], before?: Known): void {
+    const most = this.isNeeded(key) ? MOST_VERSIONS : VERSIONS
+    // Seldom, since all that is left has to be compared again.
+    const isLong = versions.length > 2 * most
+    const { log, read } = (!isLong && before) || { log: undefined, read: 0 }
     this.items.delete(key)
-    this.items.set(key, { older: versionsBefore(older, version), heard: [...versionsBefore(heard, version), version].slice(-VERSIONS) })
+    this.items.set(key, { versions: isLong ? versions.slice(-most) : versions, isCurrent: true, log, read })
     this.save(key)
-    if (this.items.size <= ITEMS) return
-    const oldest = [...this.items.keys()].find((one) => !this.isNeeded(one))
-    if (oldest === undefined) return
-    this.items.delete(oldest)
-    this.save(oldest)
   }
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
   recall(key: string, data: () => Data): void {
-    const { older, heard } = this.items.get(key) ?? { older: [], heard: [] }
-    if (older.length > 0 || heard.length !== 1) return
-    this.items.set(key, { older, heard: [{ data: data(), by: 0, date: 0 }, ...heard] })
-    this.save(key)
+    const [first, ...others] = this.items.get(key)?.versions ?? []
+    if (!first?.date || others.length > 0) return
+    const before = { data: data(), by: 0, date: 0 }
+    if (isWithheld(before) === isWithheld(first)) this.set(key, [before, sharing(before.data, first)])
+  }
+
+  /** What this run of the program knows of an item. `whole` is how its fields are compared and merged. */
+  current(key: string, whole: Field<Data>): Log | undefined {
+    const known = this.items.get(key)
+    if (!known?.isCurrent) return undefined
+    known.log ??= new Log()
+    for (const version of known.versions.slice(known.read)) known.log.add(whole, version)
+    known.read = known.versions.length
+    return known.log
+  }
+
+  /** The same before an own write. Where nothing was heard yet, the item is as it is stored among the messages. */
+  beforeWrite(key: string, whole: Field<Data>, data: Data): Log {
+    const { versions = [], isCurrent } = this.items.get(key) ?? {}
+    if (!isCurrent) this.set(key, equal(versions.at(-1)?.data, data) ? versions : [...versions, { data, by: 0, date: 0 }])
+    return this.current(key, whole)!
+  }
+
+  last = (key: string): Version | undefined => this.items.get(key)?.versions.at(-1)
+
+  /** The last version that this run of the program has heard. It may not be stored among the messages yet. */
+  lastHeard = (key: string): Data | undefined => (this.items.get(key)?.isCurrent ? this.last(key)?.data : undefined)
+
+  hasHeard = (key: string, id: string): boolean => !!this.items.get(key)?.versions.some(({ data }) => editOf(data)?.id === id)
+
+  /** The items of a conversation come anew, perhaps with changes that nobody here has heard of. */
+  outdate(peerKey: string): void {
+    for (const [key, known] of this.items) if (key.startsWith(`${peerKey} `)) known.isCurrent = false
   }
 
   private save(key: string): void {
@@ -130,9 +189,7 @@ export class Versions {
       while (this.unsaved.size > 0) {
         const keys = [...this.unsaved]
         this.unsaved.clear()
-        const items = keys.map((one) => ({ key: one, versions: latest(this.of(one)) }))
-        this.onSave(keys)
-        await this.store.saveVersions(items)
+        await this.store.saveVersions(keys.map((one) => ({ key: one, versions: packed(this.items.get(one)?.versions ?? []) })))
       }
       this.saving = undefined
     })()

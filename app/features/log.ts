@@ -1,0 +1,206 @@
+import { type Json, writeJson } from '../../api/exact-json'
+import { isRecord } from '../../api/read'
+import { type Data, type Field, partsOf } from './fields'
+
+// The service only takes whole items, so a write can cover what somebody else wrote just before. Therefore each version names itself and
+// the one that it was made from: what its author did is the difference between the two.
+
+/** One version of an item, as the service told of it. */
+export interface Version {
+  data: Data
+  /** Who wrote it. Updates don't name whoever wrote on this very device. */
+  by: number | null
+  /** When the service took it; 0 where that isn't known. */
+  date: number
+}
+
+/** The field in which a version names itself. Other programs don't know it, or carry it along. */
+const EDIT = '_edit'
+
+export interface Edit {
+  id: string
+  /** The version that it was made from. */
+  from: string
+  /** Earlier ones that this version lacked: they are in here again. */
+  more?: readonly string[]
+}
+
+export function editOf({ [EDIT]: edit }: Data): Edit | undefined {
+  if (!isRecord(edit) || typeof edit.id !== 'string' || !edit.id) return undefined
+  const more = Array.isArray(edit.more) ? edit.more.filter((one) => typeof one === 'string') : []
+  return { id: edit.id, from: typeof edit.from === 'string' ? edit.from : '', ...(more.length > 0 && { more }) }
+}
+
+export const withEdit = (data: Data, edit: Edit): Data => ({ ...data, [EDIT]: edit as unknown as Json })
+
+/** What the item itself says. */
+export function withoutEdit(data: Data): Data {
+  if (!(EDIT in data)) return data
+  const { [EDIT]: _, ...own } = data
+  return own
+}
+
+/** Names a version that has no name, in the same way on every device. */
+function nameFrom(data: Data): string {
+  let hash = 0
+  const text = writeJson(
+    Object.keys(data)
+      .sort()
+      .map((name) => [name, data[name]!]),
+  )
+  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16777619) + 1
+  return `#${(hash >>> 0).toString(36)}`
+}
+
+interface Entry {
+  at: number
+  name: string
+  /** Whether it says so itself. */
+  isNamed: boolean
+  by: number | null
+  date: number
+  data: Data
+  /** What others did before it, and this version doesn't hold. */
+  lacks: ReadonlySet<Entry>
+  /** What of that was covered by programs that don't say from what they made a version. They put it back themselves. */
+  left: ReadonlySet<Entry>
+  /** What its author did; null for nothing. Compared when somebody asks. */
+  deed?: Data | null
+  parts?: ReadonlySet<string>
+}
+
+/** An own edit, as it is judged by all that came before it. */
+export interface Judged {
+  id: string
+  steps: readonly Data[]
+  /** Later own versions that took back what was refused: nobody did anything in these. */
+  repeated: readonly string[]
+}
+
+/** The known versions of one item, in the service's order. */
+export class Log {
+  private readonly entries: Entry[] = []
+  private readonly names = new Map<string, Entry>()
+
+  private whole!: Field<Data>
+  private merged: Data | undefined
+
+  /** `whole` is how the item's fields are compared and merged now. */
+  add(whole: Field<Data>, { data: told, by, date }: Version): void {
+    this.whole = whole
+    this.merged = undefined
+    const { entries, names } = this
+    const edit = editOf(told)
+    const data = withoutEdit(told)
+    // A program that doesn't know the field may have carried it along.
+    const isNamed = edit && !names.has(edit.id)
+    const name = isNamed ? edit.id : nameFrom(data)
+    const entry: Entry = { at: entries.length, name, isNamed: !!isNamed, by, date, data, lacks: new Set(), left: new Set() }
+    const last = entries.at(-1)
+    if (last) {
+      const known = isNamed && names.get(edit.from)
+      const base = known || this.nearest(entry)
+      const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
+      if (isNamed) for (const one of edit.more ?? []) lacks.delete(names.get(one)!)
+      entry.lacks = lacks
+      entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known)))
+    }
+    entries.push(entry)
+    names.set(name, entry)
+  }
+
+  /**
+   * From what somebody made a version who doesn't say so: from one since his own last, the one with the fewest differences. Nobody stores
+   * what is there already.
+   */
+  private nearest(entry: Entry): Entry {
+    const { entries } = this
+    const own = entries.findLastIndex(({ by, isNamed }) => !isNamed && by === entry.by)
+    let [best, least] = [entries.at(-1)!, Number.POSITIVE_INFINITY]
+    for (const one of entries.slice(Math.max(0, own)).slice(-30).reverse()) {
+      const differing = this.differing(one, entry)
+      if (differing > 0 && differing < least) [best, least] = [one, differing]
+    }
+    return best
+  }
+
+  private differing(one: Entry, other: Entry): number {
+    const [a, b] = [one, other].map((entry) => (entry.parts ??= new Set(partsOf(this.whole, entry.data).values()))) as [
+      Set<string>,
+      Set<string>,
+    ]
+    let both = 0
+    for (const part of a) if (b.has(part)) both++
+    return a.size + b.size - 2 * both
+  }
+
+  private deedOf(entry: Entry): Data | null {
+    if (entry.deed === undefined) entry.deed = (this.whole.diff(this.merge(entry.at, entry.lacks), entry.data) as Data | undefined) ?? null
+    return entry.deed
+  }
+
+  /** The item after the edits before a place, without some of them: each is done once, in the service's order. */
+  private merge(end: number, lacks: ReadonlySet<Entry>, own?: Judged): Data {
+    const { entries, whole } = this
+    // It begins with the last version that holds just these.
+    const judged = own && this.names.get(own.id)
+    let start = Math.min(end, judged?.at ?? end) - 1
+    const isSame = (one: Entry) => {
+      if (lacks.has(one) || one.lacks.size > lacks.size) return false
+      let count = 0
+      for (const other of lacks) if (other.at < one.at) count++
+      return count === one.lacks.size && [...one.lacks].every((other) => lacks.has(other))
+    }
+    while (start > 0 && !isSame(entries[start]!)) start--
+    let { data } = entries[Math.max(start, 0)]!
+    for (const entry of entries.slice(Math.max(start, 0) + 1, end)) {
+      if (lacks.has(entry) || own?.repeated.includes(entry.name)) continue
+      for (const step of entry === judged ? own!.steps : [this.deedOf(entry)]) if (step) data = whole.apply(data, step)
+    }
+    return data
+  }
+
+  /** The last version, as the service has it. */
+  get newest(): Pick<Entry, 'name' | 'data' | 'left'> {
+    return this.entries.at(-1)!
+  }
+
+  /** The item with everything that anybody did. */
+  all(own?: Judged): Data {
+    if (own) return this.merge(this.entries.length, this.newest.left, own)
+    this.merged ??= this.merge(this.entries.length, this.newest.left)
+    return this.merged
+  }
+
+  has = (id: string): boolean => this.names.has(id)
+
+  /** What a person did lately, on whatever device. */
+  doneBy(person: number): { step: Data; date: number }[] {
+    return this.entries.flatMap((entry) => {
+      const step = entry.at > 0 && (entry.by === null || entry.by === person) && this.deedOf(entry)
+      return step ? [{ step, date: entry.date }] : []
+    })
+  }
+
+  /** The item just before an edit that has covered something; nothing for any other. */
+  beforeCovering(id: string): Data | undefined {
+    const entry = this.names.get(id)
+    return entry && entry.lacks.size > entry.left.size ? this.merge(entry.at, entry.left) : undefined
+  }
+
+  private get missing(): readonly Entry[] {
+    const { lacks, left } = this.entries.at(-1)!
+    return [...lacks].filter((one) => !left.has(one))
+  }
+
+  /** What has to be done again, since the newest version doesn't hold it. */
+  get lacking(): readonly string[] {
+    return this.missing.map(({ name }) => name)
+  }
+
+  /** Whether any of that was covered by these versions. */
+  isCoveredBy(names: readonly string[]): boolean {
+    const by = names.flatMap((name) => this.names.get(name) ?? [])
+    return this.missing.some((one) => by.some(({ at, lacks }) => lacks.has(one) && !this.entries[at - 1]!.lacks.has(one)))
+  }
+}
