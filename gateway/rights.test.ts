@@ -199,6 +199,33 @@ describe('single fields', () => {
       'refused',
     ],
     ['marks alone are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, admin_passed: false }, 'refused'],
+    [
+      'also with another name of the version',
+      'EXAM',
+      'submission',
+      corrected,
+      'o',
+      { ...corrected, admin_passed: false, _edit: { id: 'b', from: 'a' } },
+      'refused',
+    ],
+    [
+      'a name alone is taken',
+      'EXAM',
+      'submission',
+      corrected,
+      'o',
+      { ...corrected, _edit: { id: 'b', from: 'a', more: ['c'] } },
+      { ...corrected, _edit: { id: 'b', from: 'a', more: ['c'] } },
+    ],
+    [
+      'who may not write all that he puts back is not said to have done so',
+      'PROJECT',
+      'task',
+      { _title: 'x', member_user_ids: ['m'] },
+      'm',
+      { _title: 'y', _progress: 5, member_user_ids: ['m'], _edit: { id: 'b', from: 'a', more: ['c'] } },
+      { _title: 'x', _progress: 5, member_user_ids: ['m'], _edit: { id: 'b', from: 'a' } },
+    ],
     ['late answers are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, answers: '[]' }, 'refused'],
     ['the end stays', 'EXAM', 'submission', corrected, 'o', { ...sheet, end_time: null }, 'refused'],
     ['what changes nothing is taken', 'EXAM', 'submission', corrected, 'o', corrected, corrected],
@@ -289,6 +316,14 @@ describe('single fields', () => {
     }
     const { num: _num, ...data } = dataOf(peer, rid)
     expect(data).toEqual(real(stored === 'refused' ? before : stored))
+  })
+
+  test('nobody empties an item by leaving out its fields', () => {
+    const peer = make('EXAM')
+    const rid = add('o', peer, 'submission', sheet)
+    const updatedMessage = JsonMessage({ rawJson: '{"dataType":"submission"}' })
+    expect(isDone(() => people.o!.call(rpc.UpdateMessage({ peer, rid, updatedMessage })))).toBe(false)
+    expect(dataOf(peer, rid)).toMatchObject(sheet)
   })
 
   test('a meeting of ten thousand people holds nobody up', () => {
@@ -585,6 +620,8 @@ describe('who reads what', () => {
         quotedMessageReference: { $: 'MessageOutReference', peer, rid: first, isForward: false },
       }),
     )
+    const noted = MapValueItem({ key: 'note', value: StringValue({ text: secret }) })
+    A!.call(rpc.AddMessageExt({ peer, rid: first, ext: noted }))
     const change = (data: object) => A!.call(rpc.UpdateMessage({ peer, rid: task, updatedMessage: json('task', data), withoutAct: false }))
     change({ ...data, _sort_key: '2' })
 

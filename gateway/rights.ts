@@ -51,6 +51,9 @@ interface Rights {
 
 const STAYS = Symbol('stays')
 
+/** Where programs note from which version somebody made his: no content of the item. */
+const EDIT = '_edit'
+
 // ---- People -------------------------------------------------------------------------------------------------------------
 
 const everybody: Rule = () => true
@@ -438,8 +441,10 @@ function settled(
   isBlind = false,
 ): JsonMessage {
   const { data: given } = itemIn(after)
-  if (!given || (admins(asked) && !isBlind)) return after
   const stored = asked.data
+  if (admins(asked) && !isBlind) return after
+  // Without fields there is nothing to judge, and all that stands there would be gone.
+  if (!given) return before && Object.keys(stored).length > 0 ? refuse('NO_PERMISSION') : after
   const corrections = new Map<string, string | undefined>()
   let hasOther = false
   for (const name of new Set([...Object.keys(stored), ...Object.keys(given)])) {
@@ -449,10 +454,14 @@ function settled(
     if (value === STAYS) corrections.set(name, before && writtenField(before, name))
     else {
       if (!isSame(value, given[name])) corrections.set(name, value === undefined ? undefined : writeJson(value))
-      if (!isSame(value, stored[name])) hasOther = true
+      if (!isSame(value, stored[name]) && name !== EDIT) hasOther = true
     }
   }
-  if (before && corrections.size > 0 && !hasOther) refuse('NO_PERMISSION')
+  const corrected = corrections.size - (corrections.has(EDIT) ? 1 : 0)
+  if (before && corrected > 0 && !hasOther) refuse('NO_PERMISSION')
+  // What stayed as it was may be older than this version says.
+  const { more, ...edit } = record(given[EDIT])
+  if (corrected > 0 && more && !corrections.has(EDIT)) corrections.set(EDIT, writeJson(edit))
   return note(asked, withFields(after, corrections))
 }
 
