@@ -1,11 +1,12 @@
 import { WITHHELD } from '../api/withheld'
 import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
-import { ChatDropCache, MessageContentChanged, ReactionsUpdate } from '../engine/schema/updates'
+import { ChatDropCache, MessageContentChanged, MessageExtChanged, ReactionsUpdate } from '../engine/schema/updates'
 import { tell } from './changes'
 import { peerSeenBy } from './chats'
 import { type Data, itemIn, readContent, textOf, withFields, withOnly } from './contents'
 import { type GroupRow, memberOf } from './groups'
 import { contentFor, findMessage, type MessageRow, reactionsOf } from './messages'
+import { readMap } from './people'
 import type { Service } from './service'
 import { listed } from './store'
 
@@ -107,7 +108,9 @@ function tellAnew(service: Service, key: string, news: readonly News[]): void {
     for (const reader of people) {
       // In the reader's own name, so that nobody is notified of it.
       tell(service, [reader], MessageContentChanged({ peer, rid, message: contentFor(service, row, reader), modifierUserId: reader }))
-      if (given) tell(service, [reader], ReactionsUpdate({ peer, rid, reactions: isHiddenFrom(service, row, reader) ? [] : given }))
+      const isHidden = isHiddenFrom(service, row, reader)
+      if (given) tell(service, [reader], ReactionsUpdate({ peer, rid, reactions: isHidden ? [] : given }))
+      if (row.ext) tell(service, [reader], MessageExtChanged({ peer, rid, ext: isHidden ? undefined : readMap(row.ext) }))
     }
   }
 }

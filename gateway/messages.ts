@@ -271,7 +271,7 @@ export function containersOf(service: Service, reader: number, key: string, rows
       message: contentFor(service, row, reader),
       state: stateOfMessage(row, reader, marks),
       reactions: (!isHiddenFrom(service, row, reader) && reactions.get(row.rid)) || [],
-      ext: readMap(row.ext),
+      ext: isHiddenFrom(service, row, reader) ? undefined : readMap(row.ext),
       quotedMessage: quoteSeenBy(service, row, reader),
       parentId: row.parent === null ? undefined : BigInt(row.parent),
       seenAt: row.sender === reader ? (seen.get(row.rid)?.others ?? undefined) : seenBy(row),

@@ -347,7 +347,8 @@ function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, ke
   if (entry) checkExt(ext)
   store.run('UPDATE messages SET ext = ? WHERE chat = ? AND rid = ?', writeMap(ext), chat.key, row.rid)
   const changed = (reader: number) => update.MessageExtChanged({ peer: peerSeenBy(chat.key, reader), rid: request.rid, ext })
-  return MessageExtResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), ext })
+  const readers = audienceOf(service, row).filter((user) => !isHiddenFrom(service, row, user))
+  return MessageExtResponse({ ...ownIn(context, chat.key, readers, changed), ext })
 }
 
 export const messageMethods = [
