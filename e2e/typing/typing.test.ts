@@ -125,3 +125,18 @@ test.each(['fa', 'en'])('in "%s" all that is typed after a press arrives where i
   expect(found).toEqual(wanted)
   expect(program.complaints).toEqual([])
 })
+
+test('Ctrl+F leads to the search from where the list is hidden, and what is typed at once arrives there', async () => {
+  const page = await program.open({ viewport: { width: 860, height: 760 } })
+  await logIn(page, '9121111111')
+  const open = [() => page.getByTestId('recent-item').first().click(), () => page.getByTestId('tabs-workSpace').click()]
+  for (const [index, leave] of open.entries()) {
+    await leave()
+    await page.getByTestId('search-input').waitFor({ state: 'hidden' })
+    await page.keyboard.press('Control+f')
+    await page.keyboard.type(`plan ${index}`)
+    await expect.poll(() => page.getByTestId('search-input').inputValue()).toBe(`plan ${index}`)
+    await page.getByTestId('search-input').press('Escape')
+  }
+  expect(program.complaints).toEqual([])
+})

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { peerSearch } from '../../../app/chat/search'
@@ -10,7 +10,9 @@ import { IconButton } from '../../kit/components/IconButton'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { useLayer } from '../../kit/hooks/layers'
 import { useBreakpoint } from '../../kit/hooks/layout'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { MenuIcon } from '../../kit/icons'
+import { expectField } from '../../kit/page/early-keys'
 import { MainDrawer } from '../drawer/MainDrawer'
 import { HotkeyDefinitions, useScopedHotkeys } from '../hotkeys'
 
@@ -31,7 +33,24 @@ export function TopBar({ entered, onEnter }: { entered: Entered | null; onEnter:
   const isHome = useSelected(SidebarStore, ({ sidebarSelectedTab }) => sidebarSelectedTab === 'home')
   // Back leads from what was found to the whole list, before it leaves.
   useLayer(query !== '' && isHome && !hasConversation, { close: peerSearch.clear })
-  useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: () => field.current?.focus() }])
+  const go = useNavigateKeepSearch()
+  const isWanted = useRef(false)
+  const takeKeyboard = () => {
+    if (!isWanted.current || !field.current?.getClientRects().length) return
+    isWanted.current = false
+    field.current.focus()
+  }
+  const search = () => {
+    isWanted.current = true
+    takeKeyboard()
+    if (!isWanted.current) return
+    // Something else stands in the place of the list.
+    go('/im')
+    expectField()
+  }
+  // Also when only the list has come into sight.
+  useEffect(takeKeyboard)
+  useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: search }])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
     <div
