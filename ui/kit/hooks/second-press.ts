@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { lastInputAt, WAIT } from '../page/hands'
+import { lastDoneAt, lastInputAt, WAIT } from '../page/hands'
 
 /**
  * Tells the second press of a double one, for a button that goes on page by page and sends at the last: a habit must not send what nobody
@@ -8,9 +8,10 @@ import { lastInputAt, WAIT } from '../page/hands'
 export function useSecondPress(): () => boolean {
   const last = useRef(Number.NEGATIVE_INFINITY)
   return () => {
-    const now = performance.now()
-    if (now - last.current < WAIT.doublePress && lastInputAt() < last.current) return true
-    last.current = now
+    const at = lastDoneAt()
+    // Not every device that presses buttons tells of more than the click.
+    if (at !== last.current && at - last.current < WAIT.doublePress && lastInputAt() < last.current) return true
+    last.current = at
     return false
   }
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import '../testing'
 import { listenToPage } from '.'
 import { expectDialog, takers } from './early-keys'
 

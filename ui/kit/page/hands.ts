@@ -56,6 +56,8 @@ const pressed = new WeakSet<EventTarget>()
 export const lastKey = (): Deed<KeyboardEvent> | null => key
 /** What was pressed last. */
 export const lastPress = (): Deed<MouseEvent> | null => press
+/** When the last thing was done, which a busy page may hear of much later. */
+export const lastDoneAt = (): number => (key ?? press)?.event.timeStamp ?? 0
 /** When somebody filled in something last, by the page's clock. */
 export const lastInputAt = (): number => inputAt
 /** Whether the last thing that somebody did was done by keyboard. */
