@@ -35,19 +35,22 @@ export type Fields = Readonly<Record<string, Field<any>>>
 /** What an item holds, or a part of it. */
 export type Data = JsonRecord
 
-/** A single value that people decide. Programs write the same in several forms: `read` gives what they mean. */
-export const singleOf = (read: (stored: Json) => unknown): Field<Json | null> => ({
+/** Programs write one value in several forms: "5" and 5, none and an empty text, with a space at the end. */
+const meant = (value: unknown): unknown => (typeof value === 'object' ? value : String(value ?? '').trim() || null)
+
+/** A single value that people decide. `read` gives what is meant where that isn't plain. */
+export const singleOf = (read: (stored: Json) => unknown = (stored) => stored): Field<Json | null> => ({
   read: (stored) => stored ?? null,
   write: (value) => value,
   diff: (from, to) => (equal(from, to) ? undefined : to),
   apply(now, change, how, seen) {
     if (how === 'new' && now !== null) return now
-    const isNow = (value: Json | null) => equal(read(value as Json), read(now as Json))
+    const isNow = (value: Json | null) => equal(meant(read(value)), meant(read(now)))
     return seen === undefined || isNow(seen) || isNow(change) ? change : now
   },
   parts: (value, say) => say('', JSON.stringify(value)),
 })
-export const single = singleOf((stored) => stored)
+export const single = singleOf()
 
 /** A single value that nobody decides in words, as a place, a colour or a status: the last change counts, whoever has made it. */
 export const latest: Field<Json | null> = { ...single, apply: (now, change, how) => single.apply(now, change, how) }

@@ -28,7 +28,13 @@ const question = (id: string, q_type: number, choices: string[] = []) => ({
   choices: choices.map((title) => ({ id: title[0], title, sortKey: 1 })),
 })
 const SETTINGS: Record<string, object> = {
-  form: [element('Amount', 3), element('Why', 2), element('Day', 7), element('Meals', 10, { options: ['Soup', 'Rice', 'Fish'] })],
+  form: [
+    element('Amount', 3),
+    element('Why', 2),
+    element('Day', 7),
+    element('Bill', 13),
+    element('Meals', 10, { options: ['Soup', 'Rice', 'Fish'] }),
+  ],
   exam: { questions: [question('First', 0), question('Colour', 1, ['Red', 'Blue', 'Green'])] },
   survey: { questions: [question('Stars', 0), question('Better?', 2), question('Colour', 1, ['Red', 'Blue', 'Green'])] },
 }
@@ -235,6 +241,36 @@ describe('of two who decide the same thing the first one counts, and the other r
       { amount: 250 },
       { amount: '250.0' },
       { amount: 250 },
+      null,
+    ],
+    [
+      'an answer as another program writes it',
+      'survey',
+      'submission',
+      answers({ q_id: 'Stars', rate: '1' }),
+      answers({ q_id: 'Stars', rate: '4.0' }),
+      answers({ q_id: 'Stars', rate: 1 }),
+      answers({ q_id: 'Stars', rate: '4.0' }),
+      null,
+    ],
+    [
+      'one file as another program writes it',
+      'form',
+      'wg_form',
+      cells({ Bill: '["5"]' }),
+      cells({ Bill: '["5","6"]' }),
+      cells({ Bill: '5' }),
+      cells({ Bill: '["5","6"]' }),
+      null,
+    ],
+    [
+      'a title with a space too many',
+      'meeting',
+      'admin_meeting',
+      { title: 'Roof' },
+      { title: 'Stairs' },
+      { title: 'Roof ' },
+      { title: 'Stairs' },
       null,
     ],
     [

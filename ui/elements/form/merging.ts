@@ -1,6 +1,6 @@
 import type { Json } from '../../../api/exact-json'
 import { answer, type Data, type Field, ids, lines, members, rows } from '../../../app/features/fields'
-import { type FormElement, FormFieldType, isRecord, joinChoices, splitChoices } from './element'
+import { FILE_TYPES, type FormElement, FormFieldType, isRecord, joinChoices, readRids, splitChoices } from './element'
 
 const CELLS = rows('tag')
 
@@ -39,8 +39,12 @@ export const answerTo = (element?: Pick<FormElement, 'type' | 'options'>): Field
  */
 export function answersBy(elementOf: (tag: string) => Pick<FormElement, 'type' | 'options'> | undefined): Field<readonly Data[]> {
   const cellOf = (tag: string) => {
-    const value = answerTo(elementOf(tag))
-    return members({ value: { ...value, read: (stored) => (stored === '' ? null : value.read(stored)) } })
+    const element = elementOf(tag)
+    const value = answerTo(element)
+    // Other clients write one file as its mere id.
+    const isFile = element && FILE_TYPES.includes(element.type)
+    const read = (stored: Json | undefined) => value.read(isFile && typeof stored === 'string' ? JSON.stringify(readRids(stored)) : stored)
+    return members({ value: { ...value, read: (stored) => (stored === '' ? null : read(stored)) } })
   }
   const byTag = (cells: readonly Data[]) => new Map(cells.map((cell) => [String(cell.tag), cell]))
   return {
