@@ -17,7 +17,7 @@ export function FormPageUpdateModal({
   onSave: (page: FormPage, seen: FormPage) => void
 }) {
   const intl = useIntl()
-  const [page] = useKept('page', present)
+  const [page] = useState(present)
   const [title, setTitle] = useKept('page title', page.title ?? '')
   const [url, setUrl] = useKept('page url', page.validationUrl ?? '')
   const [isTried, setTried] = useState(false)

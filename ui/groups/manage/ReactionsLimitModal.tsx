@@ -1,11 +1,14 @@
-import { useState } from 'react'
+import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
-import { changeSetting, setting } from '../../../app/peers/group'
+import { type Field, ids, members } from '../../../app/features/fields'
+import { amendSetting, type Whole } from '../../../app/features/settings'
+import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
+import { formatText } from '../../../app/texts'
+import { useChanges } from '../../elements/use-changes'
 import { cx } from '../../kit/components/cx'
 import { Failure } from '../../kit/components/Failure'
 import { RadioField } from '../../kit/components/fields/choices'
-import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { allowedReactions, listedReactions } from '../../kit/emoji/reactions/reactions'
@@ -13,34 +16,47 @@ import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useRight } from '../right'
 
-const KEY = 'meta-reaction'
 const TEXTS = 'modals.dialogInfo.group.reactionSettings.'
 
 const NATIVES = allowedReactions().map(({ native }) => native)
 
 type Limit = 'ALL' | 'SOME' | 'NONE'
+const LIMITS = { ALL: `${TEXTS}selectAllReactions`, SOME: `${TEXTS}selectSomeReactions`, NONE: `${TEXTS}selectNoneReactions` }
+
+interface Reactions {
+  limit: Limit
+  chosen: readonly string[]
+}
+
+const REACTIONS: Whole<Reactions> = {
+  key: 'meta-reaction',
+  field: members({ chosen: ids }) as unknown as Field<Reactions>,
+  read(stored) {
+    const limit = !stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME'
+    return { limit, chosen: limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : [] }
+  },
+  write: ({ limit, chosen }) => (limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE'),
+  said: { limit: (limit: Limit) => formatText(LIMITS[limit]) },
+}
 
 /** With which emoji messages of a group can be answered. */
 export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProps<'reactionsLimit'>) {
   const intl = useIntl()
   const group = useGroup(gid)
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
-  const stored = setting(group, KEY)
-  const [first] = useState(() => {
-    const limit: Limit = !stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME'
-    return { limit, chosen: limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : [] }
-  })
-  const [limit, setLimit] = useKept('limit', first.limit)
-  const [chosen, setChosen] = useKept<readonly string[]>('chosen', first.chosen)
+  const text = setting(group, REACTIONS.key)
+  const stored = useMemo(() => REACTIONS.read(text), [text])
+  const { value, change, changes, hasChanges } = useChanges(stored, REACTIONS)
+  const { limit, chosen } = value
   const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
-    await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
+    await amendSetting(gid, REACTIONS, changes)
     onClose()
   })
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      hasChanges={limit !== first.limit || chosen !== first.chosen}
+      hasChanges={hasChanges}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.dialogInfo.group.reactionSettingsButton"
@@ -51,17 +67,13 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
     >
       <RadioField<Limit>
         value={limit}
-        onChange={(next) => setLimit(next ?? 'ALL')}
-        options={[
-          { id: 'ALL', label: intl.formatMessage({ id: `${TEXTS}selectAllReactions` }) },
-          { id: 'SOME', label: intl.formatMessage({ id: `${TEXTS}selectSomeReactions` }) },
-          { id: 'NONE', label: intl.formatMessage({ id: `${TEXTS}selectNoneReactions` }) },
-        ]}
+        onChange={(next) => change({ ...value, limit: next ?? 'ALL' })}
+        options={(['ALL', 'SOME', 'NONE'] as const).map((id) => ({ id, label: intl.formatMessage({ id: LIMITS[id] }) }))}
         testId="reactions-limit"
       />
       {limit === 'SOME' && (
         <div className="grid grid-cols-[repeat(auto-fill,minmax(2.75rem,1fr))] gap-1.5">
-          {[...new Set([...NATIVES, ...first.chosen])].map((native) => {
+          {[...new Set([...NATIVES, ...stored.chosen])].map((native) => {
             const isOn = chosen.includes(native)
             return (
               <button
@@ -69,7 +81,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
                 type="button"
                 aria-pressed={isOn}
                 aria-label={native}
-                onClick={() => setChosen(isOn ? chosen.filter((one) => one !== native) : [...chosen, native])}
+                onClick={() => change({ limit, chosen: isOn ? chosen.filter((one) => one !== native) : [...chosen, native] })}
                 className={cx(
                   'flex aspect-square items-center justify-center rounded-xl text-2xl [--emoji-height:1.75rem] [--emoji-width:1.75rem] transition-[background-color,opacity]',
                   isOn
