@@ -147,12 +147,3 @@ test('what another program stored in an unexpected form is no obstacle, and stay
   const field: Field<readonly Data[]> = rows('tag')
   expect(field.apply(field.read(undefined), field.diff([], [{ tag: '1' }])!)).toEqual([{ tag: '1' }])
 })
-
-test('what was added once and is added again leaves alone what others have changed in it since', () => {
-  const field = rows('tag', { value: answerField, tags: ids })
-  const first = { tag: 'guests', value: '["Ali"]', tags: [1], state: 'open' }
-  const since = { tag: 'guests', value: '["Sara"]', tags: [2], state: 'closed' }
-  const added = field.diff([], [first])!
-  expect(field.apply([since], added, 'again')).toEqual([{ tag: 'guests', value: '["Ali","Sara"]', tags: [2, 1], state: 'closed' }])
-  expect(field.apply([], added, 'again')).toEqual([first])
-})

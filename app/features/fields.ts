@@ -2,9 +2,6 @@ import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { isRecord, type JsonRecord } from '../../api/read'
 import { equal } from '../state/equal'
 
-/** A change that is made again may be in there already. What it added, `new` in its time, was perhaps changed since, and stays as it is. */
-type Repeated = 'again' | 'new'
-
 /**
  * How a field of an item is read and written, and how a change of it is described. A change says what somebody did (this tag was added),
  * not the result (these are the tags). So it can be applied to a newer value too, and twice without harm. It is plain data that can be
@@ -14,10 +11,10 @@ export interface Field<Value> {
   read(stored: Json | undefined): Value
   /** Null where there is nothing to store. */
   write(value: Value): Json | null
-  /** Nothing where both are the same. A guess is about two versions that needn't have been made one from the other. */
-  diff(from: Value, to: Value, isGuess?: boolean): Json | undefined
+  /** Nothing where both are the same. */
+  diff(from: Value, to: Value): Json | undefined
   /** Where `seen` is given, what somebody else has decided since then stays. */
-  apply(now: Value, change: Json, how?: Repeated, seen?: Value): Value
+  apply(now: Value, change: Json, seen?: Value): Value
   /** Names the single things that a value says, one by one. A thing that can be changed keeps its name then. */
   parts(value: Value, say: (name: string, value: string) => void): void
 }
@@ -43,8 +40,7 @@ export const singleOf = (read: (stored: Json) => unknown = (stored) => stored): 
   read: (stored) => stored ?? null,
   write: (value) => value,
   diff: (from, to) => (equal(from, to) ? undefined : to),
-  apply(now, change, how, seen) {
-    if (how === 'new' && now !== null) return now
+  apply(now, change, seen) {
     const isNow = (value: Json | null) => equal(meant(read(value)), meant(read(now)))
     return seen === undefined || isNow(seen) || isNow(change) ? change : now
   },
@@ -53,7 +49,7 @@ export const singleOf = (read: (stored: Json) => unknown = (stored) => stored): 
 export const single = singleOf()
 
 /** A single value that nobody decides in words, as a place, a colour or a status: the last change counts, whoever has made it. */
-export const latest: Field<Json | null> = { ...single, apply: (now, change, how) => single.apply(now, change, how) }
+export const latest: Field<Json | null> = { ...single, apply: (now, change) => single.apply(now, change) }
 
 /** A value that the service may settle. A change that has arrived brings it no second time. */
 export const settled: Field<Json | null> = { ...single, apply: (now, change) => now ?? change }
@@ -87,20 +83,20 @@ export function members(fields: Fields = {}, others: Field<Json | null> = single
   return {
     read: (stored) => (isRecord(stored) ? stored : {}),
     write: (value) => value as Json,
-    diff(from, to, isGuess) {
+    diff(from, to) {
       const changes = [...new Set([...Object.keys(from), ...Object.keys(to)])].flatMap((name): [string, Json][] => {
         if (from[name] === to[name]) return [] // most are, and cost nothing then
         const field = of(name)
-        const change = field.diff(field.read(from[name]), field.read(to[name]), isGuess)
+        const change = field.diff(field.read(from[name]), field.read(to[name]))
         return change === undefined ? [] : [[name, change]]
       })
       return changes.length > 0 ? Object.fromEntries(changes) : undefined
     },
-    apply(now, changes, how, seen) {
+    apply(now, changes, seen) {
       const next = new Map(Object.entries(now))
       for (const [name, change] of Object.entries(changes as Data)) {
         const field = of(name)
-        const value = field.write(field.apply(field.read(next.get(name)), change, how, seen && field.read(seen[name])))
+        const value = field.write(field.apply(field.read(next.get(name)), change, seen && field.read(seen[name])))
         if (value === null) next.delete(name)
         else next.set(name, value)
       }
@@ -153,15 +149,15 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
   return {
     read: (stored) => (Array.isArray(stored) ? stored.filter(isRecord) : []),
     write: (value) => value as unknown as Json,
-    diff(from, to, isGuess) {
+    diff(from, to) {
       const [was, is] = [name(from), name(to)]
       const [before, after] = [new Map(was.map((id, at) => [id, at])), new Set(is)]
       const oldOf = (at: number): number | undefined =>
-        before.get(is[at]!) ?? (isTitle && !isGuess && at < was.length && !after.has(was[at]!) ? at : undefined)
+        before.get(is[at]!) ?? (isTitle && at < was.length && !after.has(was[at]!) ? at : undefined)
       const kept = is.map((_, at) => oldOf(at))
       const changes = to.flatMap((one, at): RowChange[] => {
         const old = kept[at]
-        const change = row.diff(old === undefined ? {} : from[old]!, one, isGuess)
+        const change = row.diff(old === undefined ? {} : from[old]!, one)
         if (change === undefined) return []
         const place = { was: old === undefined ? is[at]! : was[old]!, id: is[at]!, at, after: is[at - 1] ?? null }
         return [{ ...place, change, ...(old !== undefined && { row: one }) }]
@@ -176,19 +172,18 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
         ...(gone.length > 0 && { gone }),
         ...(changes.length > 0 && { rows: changes }),
         // Whoever puts together what several people wrote seldom finds the same order.
-        ...(isMoved && (isUntouched || !isGuess) && { order: is }),
-        ...(isTitle && !isGuess && changes.length > 0 && { known: was }),
+        ...(isMoved && { order: is }),
+        ...(isTitle && changes.length > 0 && { known: was }),
       }
       return change as Json
     },
-    apply(now, change, how, seen) {
+    apply(now, change, seen) {
       const { gone = [], rows: changes = [], order, known } = change as ListChange
       const removed = new Set(gone)
       const before = seen && new Map(name(seen).map((id, at) => [id, seen[at]!]))
       const seenRow = (id: string) => before && (before.get(id) ?? {})
       /** Also where somebody else has decided something in the row since. */
-      const canGo = (id: string, one: Data) =>
-        !before || Object.keys(row.apply(one, row.diff(one, {}) ?? {}, how, seenRow(id))).length === 0
+      const canGo = (id: string, one: Data) => !before || Object.keys(row.apply(one, row.diff(one, {}) ?? {}, seenRow(id))).length === 0
       const list = name(now).flatMap((id, at) => (removed.has(id) && canGo(id, now[at]!) ? [] : [{ id, one: now[at]! }]))
       const byId = new Map(list.map((entry) => [entry.id, entry]))
       let last = -1
@@ -200,7 +195,7 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       for (const one of changes) {
         const found = find(one)
         if (found) {
-          found.one = row.apply(found.one, one.change, how && !one.row ? 'new' : how, seenRow(one.was))
+          found.one = row.apply(found.one, one.change, seenRow(one.was))
           byId.delete(found.id)
           found.id = one.id
           byId.set(one.id, found)
@@ -232,7 +227,7 @@ const parts = rows('text', {}, true)
 
 interface PartsChange {
   /** What somebody saw and wrote. Where nobody else was at it, that is what stays, to the letter. */
-  whole?: [from: Json | null, to: Json | null]
+  whole: [from: Json | null, to: Json | null]
   parts: Json
 }
 
@@ -244,27 +239,27 @@ const parted = (
   const partsFrom = (value: Json | null) => split(value)?.map((text): Data => ({ text })) ?? null
   return {
     ...single,
-    diff(from, to, isGuess) {
+    diff(from, to) {
       const [was, is] = [partsFrom(from), partsFrom(to)]
       if (!was || !is || was.length + is.length === 0) {
         const value = single.diff(from, to)
         return isRecord(value) ? { value } : value // another program's record must not look like a change of parts
       }
-      const change = parts.diff(was, is, isGuess)
-      return change && ({ parts: change, ...(!isGuess && { whole: [from, to] }) } satisfies PartsChange as unknown as Json)
+      const change = parts.diff(was, is)
+      return change && ({ parts: change, whole: [from, to] } satisfies PartsChange as unknown as Json)
     },
-    apply(now, change, how, seen) {
-      if (!isRecord(change) || change.value) return single.apply(now, (isRecord(change) ? change.value : change) ?? null, how, seen)
+    apply(now, change, seen) {
+      if (!isRecord(change) || change.value) return single.apply(now, (isRecord(change) ? change.value : change) ?? null, seen)
       const { whole, parts: done } = change as unknown as PartsChange
       const present = partsFrom(now)
-      if (whole && !present) return single.apply(now, whole[1], how, seen)
-      if (whole?.some((one) => equal(one, now))) return whole[1]
-      const next = parts.apply(present ?? [], done, how)
+      if (!present) return single.apply(now, whole[1], seen)
+      if (whole.some((one) => equal(one, now))) return whole[1]
+      const next = parts.apply(present, done)
       // A text that is half of one person and half of another would be nobody's: it is changed as a whole, or not at all.
-      if (seen !== undefined && !equal(next, parts.apply(present ?? [], done, how, partsFrom(seen) ?? []))) return now
+      if (seen !== undefined && !equal(next, parts.apply(present, done, partsFrom(seen) ?? []))) return now
       return join(
         next.map(({ text }) => text as string),
-        now ?? whole?.[1] ?? null,
+        now ?? whole[1],
       )
     },
     parts(value, say) {

@@ -350,7 +350,7 @@ test.each([...groupTypes.keys()].filter((type) => featureOf(type)?.code))(
           const [from, now, to] = [seen, theirs, mine].map((value) => field.read(value))
           const change = field.diff(from, to)
           if (change === undefined) return false
-          return JSON.stringify(field.apply(now, change, undefined, from)) !== JSON.stringify(field.apply(now, change))
+          return JSON.stringify(field.apply(now, change, from)) !== JSON.stringify(field.apply(now, change))
         })
         const isSilent = decided.length > 0 && decided.every(([, theirs, mine]) => !words?.({ [name]: mine! }, { [name]: theirs! }))
         return isSilent ? `${kind}.${name}` : []

@@ -120,7 +120,7 @@ export function judge(
     /** Does it where nothing differs from what he has seen. Twice does no harm. */
     const beside = (now: Data, seen: Data) => {
       const isOthers = together.some((name) => name in one.to && !equal(seen[name] ?? null, data[name] ?? null))
-      return whole.apply(now, isOthers ? without(change, together) : change, undefined, seen)
+      return whole.apply(now, isOthers ? without(change, together) : change, seen)
     }
     const seen = pick({ ...data, ...from }, one.to)
     let next = beside(data, seen)

@@ -11,19 +11,19 @@ const choicesIn = (value: Json | null, options: readonly string[] = []): string[
 /** How several people change one stored answer: each line, choice, file and row of a table by itself. */
 export const answerTo = (element?: Pick<FormElement, 'type' | 'options'>): Field<Json | null> => ({
   ...answer,
-  diff(from, to, isGuess) {
+  diff(from, to) {
     if (element?.type === FormFieldType.PICKER_MULTI) {
       const choices = ids.diff(choicesIn(from, element.options), choicesIn(to, element.options))
       return choices && { choices }
     }
     // No other answer holds a line's end.
-    if (element?.type !== FormFieldType.EDITTEXT_TEXT_MULTILINE && !isLong(from) && !isLong(to)) return answer.diff(from, to, isGuess)
-    const change = lines.diff(from, to, isGuess)
+    if (element?.type !== FormFieldType.EDITTEXT_TEXT_MULTILINE && !isLong(from) && !isLong(to)) return answer.diff(from, to)
+    const change = lines.diff(from, to)
     return change && { lines: change }
   },
-  apply(now, change, how, seen) {
-    if (isRecord(change) && change.lines) return lines.apply(now, change.lines as Json, how, seen)
-    if (!isRecord(change) || !change.choices) return answer.apply(now, change, how, seen)
+  apply(now, change, seen) {
+    if (isRecord(change) && change.lines) return lines.apply(now, change.lines as Json, seen)
+    if (!isRecord(change) || !change.choices) return answer.apply(now, change, seen)
     const { add, remove } = change.choices as { add: string[]; remove: string[] }
     return joinChoices(ids.apply(choicesIn(now, [...(element?.options ?? []), ...add, ...remove]), { add, remove }) as string[])
   },
@@ -49,20 +49,20 @@ export function answersBy(elementOf: (tag: string) => Pick<FormElement, 'type' |
   const byTag = (cells: readonly Data[]) => new Map(cells.map((cell) => [String(cell.tag), cell]))
   return {
     ...CELLS,
-    diff(from, to, isGuess) {
+    diff(from, to) {
       const [was, is] = [byTag(from), byTag(to)]
       const changes = [...new Set([...was.keys(), ...is.keys()])].flatMap((tag): [string, Json][] => {
         const [before, after] = [was.get(tag) ?? { tag }, is.get(tag) ?? { tag }]
-        const change = before === after ? undefined : cellOf(tag).diff(before, after, isGuess)
+        const change = before === after ? undefined : cellOf(tag).diff(before, after)
         return change === undefined ? [] : [[tag, change]]
       })
       return changes.length > 0 ? Object.fromEntries(changes) : undefined
     },
-    apply(now, changes, how, seen) {
+    apply(now, changes, seen) {
       const cells = byTag(now)
       const before = seen && byTag(seen)
       for (const [tag, change] of Object.entries(changes as Data)) {
-        const cell = cellOf(tag).apply(cells.get(tag) ?? { tag }, change, how, before && (before.get(tag) ?? { tag }))
+        const cell = cellOf(tag).apply(cells.get(tag) ?? { tag }, change, before && (before.get(tag) ?? { tag }))
         if (cell.value !== undefined || cells.has(tag)) cells.set(tag, { ...cell, value: cell.value ?? '' })
       }
       return [...cells.values()]
