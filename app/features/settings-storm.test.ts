@@ -73,7 +73,7 @@ class Page {
     private readonly far: number,
   ) {
     program.applyOperations({
-      getGroup: () => ({ ext: { questions: this.text } }) as unknown as JsGroup,
+      getGroup: () => ({ canEditAdmins: true, ext: { questions: this.text } }) as unknown as JsGroup,
       bindConnectState: (deliver) => {
         deliver('online')
         return { unbind() {} }

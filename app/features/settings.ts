@@ -1,7 +1,7 @@
 import { Api, type JsExtMap } from '../../api'
 import { parseJson } from '../../api/exact-json'
 import { mustBeOnline } from '../account/online'
-import { changeSetting, setting } from '../peers/group'
+import { changeSetting, isGroupAdmin, setting } from '../peers/group'
 import { tellRefusal } from '../refusals'
 import { type Field, partsOf } from './fields'
 
@@ -69,15 +69,23 @@ export function lostWords<Value>(
 
 /** Milliseconds. By then everybody has heard of a version, however slow his line is. */
 const REMEMBERED = 30_000
+/** Whoever comes back after weeks hears of hundreds at once. */
+const MOST_REMEMBERED = 30
 /** The settings of groups before their latest changes, in the service's order. */
-const earlier = new Map<number, (JsExtMap | null)[]>()
+const earlier = new Map<number, { ext: JsExtMap | null }[]>()
 
 /** Hears that the service has changed the settings of a group, before the engine takes that over. */
 export function hearSettings(gid: number): void {
-  const versions = earlier.get(gid) ?? []
+  const group = Api.getGroup(gid)
+  if (!isGroupAdmin(group)) return
+  const version = { ext: group!.ext }
+  const versions = [...(earlier.get(gid) ?? []), version].slice(-MOST_REMEMBERED)
   earlier.set(gid, versions)
-  versions.push(Api.getGroup(gid)?.ext ?? null)
-  setTimeout(() => versions.shift(), REMEMBERED)
+  setTimeout(() => {
+    const left = (earlier.get(gid) ?? []).filter((one) => one !== version)
+    if (left.length > 0) earlier.set(gid, left)
+    else earlier.delete(gid)
+  }, REMEMBERED)
 }
 
 /**
@@ -124,7 +132,7 @@ async function put<Value>(gid: number, whole: Whole<Value>, changes: readonly Ch
       break
     }
     own.add(text)
-    const versions = [...(earlier.get(gid) ?? []).map((ext) => setting({ ext }, key)), stored()]
+    const versions = [...(earlier.get(gid) ?? []).map((group) => setting(group, key)), stored()]
     const place = versions.lastIndexOf(text)
     // All that was written between the two is covered now.
     if (place < 1 || versions[place - 1] === seen) break
