@@ -52,9 +52,9 @@ test('what one writes down and corrects, the other sees in the same money', asyn
   await daniel.getByTestId('transaction-tab-comments').click()
   await daniel.getByTestId('compose-field').fill('Which shop?')
   await daniel.keyboard.press('Enter')
-  await sara.getByTestId('transactions').getByText('Tea and sugar').click()
-  await sara.getByTestId('transaction-tab-comments').click()
+  await sara.getByTestId('unread-comments').click()
   await sara.getByTestId('thread').getByText('Which shop?').waitFor()
+  await sara.getByTestId('unread-comments').waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })
 

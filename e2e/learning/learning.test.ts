@@ -43,13 +43,11 @@ test('a lesson reaches the student, and a question is answered to that student a
   await daniel.getByTestId('compose-field').fill('My edges fray')
   await daniel.keyboard.press('Enter')
 
-  await sara.getByTestId('education-members-button').click()
-  await sara
-    .getByTestId('education-studentListView')
-    .getByText('1')
-    .or(sara.getByText('۱', { exact: true }))
-    .first()
-    .waitFor()
+  // The number in her list would lead her to nothing otherwise.
+  const students = sara.getByTestId('education-members-button')
+  await students.getByText('۱').waitFor()
+  await students.click()
+  await sara.getByTestId('education-studentListView').getByText('۱').waitFor()
   await sara.getByTestId('education-studentListView').getByText('Daniel Novak').click()
   await sara.getByTestId('entry-lesson').click()
   await sara.getByTestId('bubble').filter({ hasText: 'My edges fray' }).waitFor()

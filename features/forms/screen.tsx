@@ -76,6 +76,9 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   )
 }
 
+/** The header says how many submissions are new, up to 99: nobody waits there for the first of thousands to be looked through. */
+const LOOKED_AT = 200
+
 export default {
   View: FormView,
   useCommands: ({ group }) => [
@@ -87,7 +90,8 @@ export default {
     },
   ],
   useInfoCommands({ peer, group, isAdmin }) {
-    const unseen = useUnseen(peer, useSubmissions(peer) ?? []).size
+    const newest = useSubmissions(peer)?.slice(0, LOOKED_AT) ?? []
+    const unseen = useUnseen(peer, isAdmin ? newest : []).size
     const gid = group.id
     const exportXlsx = {
       textId: 'modals.dialogInfo.group.form.exportXlsx',
