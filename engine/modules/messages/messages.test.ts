@@ -610,6 +610,22 @@ describe('the list of chats', () => {
     expect(topOf(sara, toDaniel).text).toBe('news')
   })
 
+  test('shows a new contact’s first message where a fast clock has dated what was refused before', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
+    const now = here.clock.now.bind(here.clock)
+    vi.spyOn(sara.modules.surroundings.clock, 'now').mockImplementation(() => now() + 600_000)
+    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+    const refused = sara.modules.messages.sendMessage(toDaniel, 'refused', null)
+    await pass()
+    vi.mocked(here.clock.now).mockRestore()
+    sara.modules.messages.deleteMessage(toDaniel, [refused])
+    await pass()
+    daniel.modules.messages.sendMessage(toSara, 'hello', null)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'hello', unreadCount: 1 })
+  })
+
   test('is loaded ten at a time at the first start, also over a failure, and never again', async () => {
     const sara = here.gateway.account(SARA)
     for (let n = 0; n < 23; n++) sara.call(CreateGroup({ rid: BigInt(9000 + n), title: `Group ${n}`, users: [] }))

@@ -84,7 +84,8 @@ export class DialogList {
     const known = this.get(peer)
     const summary = summarize(top.content)
     if (!known && summary.silent) return logDebug(TAG, 'is silent in')
-    const mayReplace = force || (!top.pending && known?.pending)
+    // A line without a message keeps its place, which a fast clock may have given to one that was refused.
+    const mayReplace = force || known?.rid === 0n || (!top.pending && known?.pending)
     // Its own date: a child may have lifted it.
     if (known && !mayReplace && known.originalEngineSort > top.sortDate) return logDebug(TAG, 'too old')
     // The marks may have come before the conversation stood here.
