@@ -4,9 +4,10 @@ import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import type { OpenSocket } from '../../runtime/net/socket'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
+import { LoadHistory, SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { UpdatesModule } from '../updates/module'
+import type { HistoryFilter } from './history/load-store'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
 // What if just there an answer gets lost, another device acts, or the program ends?
@@ -259,6 +260,46 @@ describe('a page of history', () => {
     await pass(60_000)
     expect(sara.kinds().filter((kind) => kind === 'messagesent')).toHaveLength(1)
     expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'hello', pending: false })
+  })
+
+  test('without messages is believed only where the list of conversations shows none', async () => {
+    const { sara, daniel, toDaniel } = await here.pair()
+    const group = groupPeer(await sara.engine.wait(sara.modules.groups.createGroup('Lift', [daniel.uid], 'GROUP')))
+    for (const peer of [toDaniel, group]) sara.modules.messages.sendMessage(peer, 'hello', null)
+    await pass()
+    const { rid, date } = sara.modules.messages.list(group).head()!
+    sara.modules.messages.sendMessage(group, 'a comment', null, { parentId: rid })
+    await pass()
+    sara.restart()
+    await pass()
+    const ask = async (peer: Peer, filter: HistoryFilter) => {
+      sara.modules.messages.loadMoreHistory(peer, filter, false, 1n)
+      await pass()
+      return sara.kinds().findLast((kind) => /^load(complete|failed)$/.test(kind))
+    }
+    const request = sara.modules.api.request.bind(sara.modules.api)
+    const faulty = vi
+      .spyOn(sara.modules.api, 'request')
+      .mockImplementation(
+        (call, ...more) => (call.$ === 'LoadHistory' ? Promise.resolve(LoadHistory.answer({})) : request(call, ...more)) as never,
+      )
+    const unread: HistoryFilter = { mode: 'FORWARD', startDate: BigInt(date - 1) }
+    for (const [peer, filter] of [
+      [toDaniel, { mode: 'BACKWARD' }],
+      [group, { mode: 'BACKWARD' }],
+      [group, unread],
+    ] as const)
+      expect(await ask(peer, filter)).toBe('loadfailed')
+    faulty.mockRestore()
+    expect(await ask(toDaniel, { mode: 'BACKWARD' })).toBe('loadcomplete')
+    expect(shown(sara, toDaniel)).toContain('hello')
+
+    // Nothing but a comment came after it.
+    expect(await ask(group, { mode: 'FORWARD', startDate: BigInt(date) })).toBe('loadcomplete')
+    await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
+    sara.restart()
+    await pass()
+    expect(await ask(toDaniel, { mode: 'BACKWARD' })).toBe('loadcomplete')
   })
 
   test('that comes before the news of its messages leaves them unread', async () => {

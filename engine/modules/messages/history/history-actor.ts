@@ -102,9 +102,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     this.tellProgress(load)
     if (load.record.isComplete) return
     if (this.isFeature && load.record.messageCount === undefined) {
-      const request = HistoryCount({ peer: known(this.outPeer(this.peer)), ...filterFields(filter) })
-      const { value } = await this.turn(requestWithRetries(this.modules, request, abort.signal))
-      load.record = { ...load.record, messageCount: value }
+      load.record = { ...load.record, messageCount: await this.count(filter, abort.signal) }
       this.tellProgress(load)
     }
     let direction = stored ? this.direction : filter.mode
@@ -114,6 +112,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
       const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
       if (abort.signal.aborted) return
+      if (page.messages.length === 0 && (await this.isFaulty(load, direction, date))) throw new Error('The service leaves out messages')
       logDebug(TAG, `Apply ${date}`)
       // A page that doesn't move the cursor would be loaded again without end.
       const next = cursorAfter(page.messages, direction === 'BOTH' ? this.direction : direction) ?? date
@@ -122,6 +121,26 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       this.tellProgress(load, isFiltered(filter) ? null : stretchOf(page.messages, direction, date, isComplete))
       if (direction === 'BOTH') direction = this.direction
     } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
+  }
+
+  private async count(filter: HistoryFilter, signal: AbortSignal): Promise<number> {
+    const request = HistoryCount({ peer: known(this.outPeer(this.peer)), ...filterFields(filter) })
+    return (await this.turn(requestWithRetries(this.modules, request, signal))).value
+  }
+
+  /** Whether a page without messages leaves some out. A faulty answer may look so, and the conversation would stay empty here for good. */
+  private async isFaulty({ filter, record, abort: { signal } }: Load, direction: HistoryFilter['mode'], date: bigint): Promise<boolean> {
+    const isWhole = direction === 'BOTH' || date === startOf(direction)
+    if (this.isFeature || isFiltered(filter)) return isWhole && (record.messageCount ?? 0) > 0
+    const line = this.modules.messages.dialogs.get(this.peer)
+    const isExpected = isWhole || (direction === 'FORWARD' && (line?.date ?? 0) > date)
+    if (!isExpected || !line?.rid || line.pending) return false
+    if (this.peer.peerType === 'PRIVATE') return true
+    // In a group the line may be a comment, which is loaded elsewhere.
+    if (isWhole) return (await this.count(filter, signal)) > 0
+    const page = { date: NEWEST, loadMode: 'BACKWARD', limit: 1 } as const
+    const [newest] = (await this.turn(loadPage(this.modules, this.peer, filter, page, signal))).messages
+    return !newest || newest.date > date
   }
 
   /** A page that a change has overtaken is asked for again: it would bring back what was deleted or edited meanwhile. */
