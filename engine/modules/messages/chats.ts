@@ -43,7 +43,7 @@ export class Chats {
   private readonly told = new Set<string>()
   /** The service's numbers: of own messages by their ids, and of this device's emptyings under way, by conversation. */
   private readonly confirmed = new Map<string, number>()
-  private readonly emptying = new Map<bigint, number[]>()
+  private readonly emptying = new Map<bigint, Set<number>>()
   /** The last change of each message, and the last emptying of each conversation, numbered since the start. */
   private readonly changes = new Map<string, number>()
   lastChange = 0
@@ -112,15 +112,20 @@ export class Chats {
   noteConfirmed(peer: Peer, rid: bigint, seq: number): void {
     this.confirmed.set(keyOf(peer, rid), seq)
   }
-  /** The number under which this device empties the conversation. */
-  noteEmptying(peer: Peer, seq: number): void {
-    this.emptying.set(uniqueId(peer), [...(this.emptying.get(uniqueId(peer)) ?? []), seq])
+  /** The number under which this device empties the conversation, until that is done. */
+  noteEmptying(peer: Peer, seq: number): () => void {
+    const numbers = this.emptying.get(uniqueId(peer)) ?? new Set()
+    this.emptying.set(uniqueId(peer), numbers.add(seq))
+    return () => void numbers.delete(seq)
   }
-  /** What the first of these leaves here; those of other devices leave nothing. */
-  takeSentAfterEmptying(peer: Peer): Message[] {
-    const seq = this.emptying.get(uniqueId(peer))?.shift()
-    if (seq === undefined) return []
-    return this.list(peer).ordered.filter((message) => isOnServer(message) && (this.confirmed.get(keyOf(peer, message.rid)) ?? 0) > seq)
+  /** Own messages that came after it was emptied: at a date, where the service tells of it, or here under the first of the numbers. */
+  sentAfterEmptying(peer: Peer, emptiedAt: number): Message[] {
+    const [seq = Number.POSITIVE_INFINITY] = emptiedAt > 0 ? [] : (this.emptying.get(uniqueId(peer)) ?? [])
+    this.emptying.get(uniqueId(peer))?.delete(seq)
+    return this.list(peer).ordered.filter((message) => {
+      const confirmed = this.confirmed.get(keyOf(peer, message.rid))
+      return confirmed !== undefined && isOnServer(message) && (emptiedAt > 0 ? message.date > emptiedAt : confirmed > seq)
+    })
   }
 
   /** The service empties the conversation: what it tells of it from here on is new. */

@@ -45,6 +45,24 @@ test.each(['clearChat', 'deleteChat'] as const)('%s on another device takes what
   expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'after', unreadCount: 1 })
 })
 
+test('a message that its writer sent while another of his devices emptied the conversation stays on both', async () => {
+  const { sara, toDaniel } = await here.pair()
+  const phone = await here.join(SARA)
+  sara.modules.messages.sendMessage(toDaniel, 'old', null)
+  await pass()
+  const release = holdUpdates(phone)
+  await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
+  await pass()
+  phone.modules.messages.sendMessage(toDaniel, 'new', null)
+  await pass()
+  release()
+  await pass(5000)
+  for (const device of [sara, phone]) {
+    expect(shown(device, toDaniel)).toEqual(['new'])
+    expect(lineOf(device, toDaniel)?.text).toBe('new')
+  }
+})
+
 test('what others took back before a reading elsewhere isn’t taken off the count that this left', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   const phone = await here.join(SARA)

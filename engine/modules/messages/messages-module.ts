@@ -255,8 +255,8 @@ export class MessagesModule extends CoreModule {
     )
   }
   private async emptied(peer: Peer, answer: Of<typeof api.ClearChat.answer>, update: Update): Promise<void> {
-    this.chats.noteEmptying(peer, answer.seq)
-    await this.applied(answer, update)
+    const done = this.chats.noteEmptying(peer, answer.seq)
+    await this.applied(answer, update).finally(done)
   }
   async archiveChat(peer: Peer): Promise<void> {
     await this.request(api.ArchiveChat({ peer: this.outPeer(peer) }))

@@ -88,7 +88,7 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   chats.noteChange(peer)
   const unsent = chats.list(peer).ordered.filter((message) => !isOnServer(message))
   const waiting = unsent.filter(({ messageState }) => messageState === 'PENDING')
-  const later = dialog === 'keep' ? [] : chats.takeSentAfterEmptying(peer)
+  const later = dialog === 'keep' ? [] : chats.sentAfterEmptying(peer, emptiedAt)
   if (dialog !== 'keep') chats.forgetTold(peer)
   chats.clear(peer)
   if (dialog === 'keep') chats.put(peer, unsent)
