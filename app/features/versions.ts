@@ -115,11 +115,10 @@ export class Versions {
     const all = known && !isOther ? known.versions : []
     const version = last && !isOther ? sharing(last.data, told) : told
     if (isSettling(all, version)) {
-      const own = editOf(last!.data)!
-      this.set(key, [
-        ...all.slice(0, -1),
-        { ...last!, data: editOf(version.data)?.id === own.id ? version.data : withEdit(version.data, own) },
-      ])
+      // A new item has no name yet.
+      const own = editOf(last!.data)
+      const { data } = version
+      this.set(key, [...all.slice(0, -1), { ...last!, data: !own || editOf(data)?.id === own.id ? data : withEdit(data, own) }])
       return false
     }
     // After a sudden end the service tells the last versions again, and then all that came after them.
