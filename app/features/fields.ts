@@ -77,8 +77,11 @@ export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): F
 /** Ids as they are stored: decimal texts, or the numbers of people. */
 export const ids = idsOf((stored) => (typeof stored === 'number' ? stored : String(stored)))
 
-/** A record whose members are changed one by one. Those without a description are single values, or what `others` says. */
-export function members(fields: Fields = {}, others: Field<Json | null> = single): Field<Data> {
+/**
+ * A record whose members are changed one by one. Those without a description are single values, or what `others` says. Some may be decided
+ * `together`: half of one person's and half of another's would make no sense.
+ */
+export function members(fields: Fields = {}, others: Field<Json | null> = single, together: readonly string[] = []): Field<Data> {
   const of = (name: string): Field<unknown> => (Object.hasOwn(fields, name) ? fields[name]! : others)
   return {
     read: (stored) => (isRecord(stored) ? stored : {}),
@@ -94,7 +97,9 @@ export function members(fields: Fields = {}, others: Field<Json | null> = single
     },
     apply(now, changes, seen) {
       const next = new Map(Object.entries(now))
+      const isOthers = !!seen && together.some((name) => !equal(meant(now[name]), meant(seen[name])))
       for (const [name, change] of Object.entries(changes as Data)) {
+        if (isOthers && together.includes(name)) continue
         const field = of(name)
         const value = field.write(field.apply(field.read(next.get(name)), change, seen && field.read(seen[name])))
         if (value === null) next.delete(name)
@@ -109,6 +114,18 @@ export function members(fields: Fields = {}, others: Field<Json | null> = single
       }
     },
   }
+}
+
+/**
+ * Does a change where nobody else has decided something since its author saw it. What he did himself, he knows: the screen may show that
+ * late, and another device, too.
+ */
+export function applyBeside<Value>(field: Field<Value>, now: Value, change: Json, seen: Value, own: () => Iterable<Json | null>): Value {
+  let next = field.apply(now, change, seen)
+  // Twice does no harm.
+  if (!equal(next, field.apply(now, change)))
+    for (const step of own()) if (step !== null) next = field.apply(next, change, field.apply(seen, step))
+  return next
 }
 
 interface RowChange {

@@ -2,7 +2,7 @@ import type { Json } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
-import { type Data, type Field, type Fields, members } from './fields'
+import { applyBeside, type Data, type Field, type Fields, members } from './fields'
 
 // What may be done of a person's own changes, by the item as it is now.
 
@@ -85,8 +85,8 @@ export const withData = (item: JsonEnvelope, data: Data): JsonEnvelope => ({ ...
 export const pick = (data: Data, named: Data): Data =>
   Object.fromEntries(Object.keys(named).flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
 
-const without = (data: Data, names: readonly string[]): Data =>
-  Object.fromEntries(Object.entries(data).filter(([name]) => !names.includes(name)))
+/** How all fields of an item are compared and merged. */
+export const wholeOf = ({ fields, together }: ItemRules = {}): Field<Data> => members(fields, undefined, together)
 
 export const changeOf = (whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined =>
   whole.diff(pick({ ...present, ...from }, to), pick(to, to)) as Data | undefined
@@ -96,13 +96,14 @@ export const changeOf = (whole: Field<Data>, { from, to }: Waiting, present: Dat
  * was made an hour ago, without a network, would silently undo it. Its author has his own back.
  */
 export function judge(
-  { fields, admit, words = writtenWords, together = [] }: ItemRules,
+  rules: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
   { own, ...about }: Omit<Circumstances, 'knew' | 'from'> & { own?(): readonly Done[] },
   refusals: Map<string, Refusal>,
 ): Data[] {
-  const whole = members(fields)
+  const { admit, words = writtenWords } = rules
+  const whole = wholeOf(rules)
   let { data }: { data: Data } = item
   refusals.clear()
   return batch.flatMap((one, at) => {
@@ -117,19 +118,10 @@ export function judge(
       return []
     }
     const asked = whole.apply(data, change)
-    /** Does it where nothing differs from what he has seen. Twice does no harm. */
-    const beside = (now: Data, seen: Data) => {
-      const isOthers = together.some((name) => name in one.to && !equal(seen[name] ?? null, data[name] ?? null))
-      return whole.apply(now, isOthers ? without(change, together) : change, seen)
-    }
-    const seen = pick({ ...data, ...from }, one.to)
-    let next = beside(data, seen)
-    if (!equal(next, asked)) {
-      // What he did himself since then he knows: the screen may show that late, and another device, too.
-      const done = own?.().filter(({ date }) => date <= (one.newerThan ?? Number.POSITIVE_INFINITY)) ?? []
-      const waiting = batch.slice(0, at).map((earlier) => changeOf(whole, earlier, {}))
-      for (const step of [...done.map(({ step }) => step), ...waiting]) if (step) next = beside(next, whole.apply(seen, step))
-    }
+    const next = applyBeside(whole, data, change, { ...data, ...from }, () => [
+      ...(own?.() ?? []).flatMap(({ step, date }) => (date <= (one.newerThan ?? date) ? step : [])),
+      ...batch.slice(0, at).map((earlier) => changeOf(whole, earlier, {}) ?? null),
+    ])
     const before = data
     data = next
     if (equal(next, asked)) return [change]

@@ -1,6 +1,7 @@
 import { type Json, writeJson } from '../../api/exact-json'
 import { isRecord } from '../../api/read'
-import { type Data, type Field, partsOf } from './fields'
+import { applyBeside, type Data, type Field, partsOf } from './fields'
+import type { Done } from './judge'
 
 // The service only takes whole items, so a write can cover what somebody else wrote just before. Therefore each version names itself and
 // the one that it was made from: what its author did is the difference between the two.
@@ -66,6 +67,8 @@ interface Entry {
   left: ReadonlySet<Entry>
   /** What its author did; null for nothing. Compared when somebody asks. */
   deed?: Data | null
+  /** What he had before him. */
+  seen?: Data
   parts?: ReadonlySet<string>
 }
 
@@ -84,6 +87,8 @@ export class Log {
 
   private whole!: Field<Data>
   private merged: Data | undefined
+
+  constructor(private readonly ownId: number) {}
 
   /** `whole` is how the item's fields are compared and merged now. */
   add(whole: Field<Data>, { data: told, by, date }: Version): void {
@@ -135,8 +140,18 @@ export class Log {
   }
 
   private deedOf(entry: Entry): Data | null {
-    if (entry.deed === undefined) entry.deed = (this.whole.diff(this.merge(entry.at, entry.lacks), entry.data) as Data | undefined) ?? null
+    if (entry.deed === undefined) {
+      entry.seen = this.merge(entry.at, entry.lacks)
+      entry.deed = (this.whole.diff(entry.seen, entry.data) as Data | undefined) ?? null
+    }
     return entry.deed
+  }
+
+  /** Does again what somebody did, where nobody has decided the same before him. All devices come to the same, whoever puts it right. */
+  private redo(data: Data, entry: Entry): Data {
+    const deed = this.deedOf(entry)
+    if (!deed) return data
+    return applyBeside(this.whole, data, deed, entry.seen!, () => this.doneBy(entry.by, entry.at).map(({ step }) => step))
   }
 
   /** The item after the edits before a place, without some of them: each is done once, in the service's order. */
@@ -155,7 +170,7 @@ export class Log {
     let { data } = entries[Math.max(start, 0)]!
     for (const entry of entries.slice(Math.max(start, 0) + 1, end)) {
       if (lacks.has(entry) || own?.repeated.includes(entry.name)) continue
-      for (const step of entry === judged ? own!.steps : [this.deedOf(entry)]) if (step) data = whole.apply(data, step)
+      data = entry === judged ? own!.steps.reduce((now, step) => whole.apply(now, step), data) : this.redo(data, entry)
     }
     return data
   }
@@ -175,9 +190,10 @@ export class Log {
   has = (id: string): boolean => this.names.has(id)
 
   /** What a person did lately, on whatever device. */
-  doneBy(person: number): { step: Data; date: number }[] {
-    return this.entries.flatMap((entry) => {
-      const step = entry.at > 0 && (entry.by === null || entry.by === person) && this.deedOf(entry)
+  doneBy(person: number | null, until = this.entries.length): Done[] {
+    const of = (by: number | null) => by ?? this.ownId
+    return this.entries.slice(1, until).flatMap((entry) => {
+      const step = of(entry.by) === of(person) && this.deedOf(entry)
       return step ? [{ step, date: entry.date }] : []
     })
   }

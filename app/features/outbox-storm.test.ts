@@ -3,6 +3,7 @@ import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { asText, type Data, type Fields, ids, lines, orNone, rows } from './fields'
+import type { ItemRules } from './judge'
 import { Outbox, type Queue } from './outbox'
 import type { KeptVersions } from './versions'
 
@@ -37,6 +38,7 @@ interface Weather {
 /** What people do to the item: each change says something that has to stand there in the end. */
 interface Kind {
   fields: Fields
+  words?: ItemRules['words']
   start: Data
   change(shown: Data, count: number, storm: Storm): { to: Data; says: string }
   read(data: Data): string[]
@@ -142,16 +144,18 @@ class Device {
   private isReady = true
   private line = 0
   private program = 0
-  private heard = 1
+  heard = 1
   private kept = 1
   private standsUntil = 0
   private waiting: (() => void)[] = []
   private unanswered: (() => void)[] = []
   private readonly last = { up: 0, down: 0 }
+  /** What its owner was told of his own changes. */
+  readonly told: string[] = []
 
   constructor(
     private readonly storm: Storm,
-    private readonly person: number,
+    readonly person: number,
     private readonly far: number,
   ) {
     this.newest = storm.edits[0]!.data
@@ -159,7 +163,8 @@ class Device {
   }
 
   private get rules() {
-    return { task: { fields: this.storm.kind.fields } }
+    const { fields, words } = this.storm.kind
+    return { task: { fields, ...(words && { words }) } }
   }
 
   private begin(): void {
@@ -183,7 +188,7 @@ class Device {
       ownId: () => this.person,
       createId: () => `${++this.storm.ids}`,
       waits: () => {},
-      refused: () => {},
+      refused: ({ words }) => void this.told.push(words),
       show: async () => {},
     })
     this.outbox.resume(() => {})
@@ -333,3 +338,61 @@ test.each<[string, Weather]>([
   },
   3600_000,
 )
+
+/** One thing that everybody decides again and again. */
+const DECISION: Kind = {
+  fields: {},
+  words: ({ it }, before) => (it === before.it ? '' : String(it)),
+  start: { it: 'start' },
+  change: (_, count) => ({ to: { it: `${count}` }, says: `${count}` }),
+  read: () => [],
+}
+
+/** Plays that. `silent` are the decisions in whose place one stands by somebody who had never heard of them, and whose author wasn't told. */
+async function decide(seed: number, weather: Weather) {
+  const storm = new Storm(DECISION, seed * 7919, weather)
+  const made = new Map<string, { person: number; knew: readonly string[] }>()
+  for (let count = 0; count < weather.changes; count++) {
+    storm.after(storm.random(weather.within), () => {
+      const device = storm.devices[storm.random(storm.devices.length)]!
+      const knew = [...storm.edits.slice(0, device.heard).map(({ data }) => data), device.shown].map(({ it }) => String(it))
+      made.set(`${count}`, { person: device.person, knew })
+      device.change({ it: `${count}` })
+    })
+  }
+  await storm.pass()
+  const { it: last } = storm.edits.at(-1)!.data
+  const known = new Set([String(last)])
+  for (const one of known) for (const other of made.get(one)?.knew ?? []) known.add(other)
+  const told = storm.devices.flatMap((one) => one.told.flatMap((words) => words.split('\n')))
+  const silent = [...made].filter(([one, { person }], at) => {
+    const isRevised = [...made.values()].slice(at + 1).some((later) => later.person === person)
+    return !known.has(one) && !told.includes(one) && !isRevised
+  })
+  return { last, latest: [...made.keys()].at(-1), told, silent, isSame: storm.devices.every((one) => one.isIdle && one.shown.it === last) }
+}
+
+test.each<[string, Weather]>([
+  ['on one device', { people: [1], far: [2000], changes: 12, within: 6000 }],
+  ['on two', { people: [1, 1], far: [2000, 50], changes: 12, within: 6000 }],
+])('who decides the same again and again over a slow line, %s, reads nothing of it', async (_, weather) => {
+  for (let seed = 1; seed <= (Number(process.env.STORMS) || 50); seed++) {
+    const { last, latest, told, isSame } = await decide(seed, weather)
+    expect({ told, isSame, last: weather.people.length > 1 || last }, `storm ${seed}`).toEqual({
+      told: [],
+      isSame: true,
+      last: weather.people.length > 1 || latest,
+    })
+  }
+})
+
+test.each([
+  ['two people', [1, 2], [20, 2000]],
+  ['three people within a second', [1, 2, 3], near],
+  ['four people, one of them far away', [1, 2, 3, 4], [2000, ...near]],
+])('of what several people decide at once nothing is replaced unsaid: %s', async (_, people, far) => {
+  for (let seed = 1; seed <= (Number(process.env.STORMS) || 50); seed++) {
+    const { silent, isSame } = await decide(seed, { people, far, changes: 6, within: far === near ? 1000 : 5000 })
+    expect([silent, isSame], `storm ${seed}`).toEqual([[], true])
+  }
+})

@@ -1,8 +1,8 @@
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
-import { type Data, members } from './fields'
-import { CHANGED, changeOf, judge, Refusal, type Rules, type Waiting, withData, writtenWords } from './judge'
+import type { Data } from './fields'
+import { CHANGED, changeOf, judge, Refusal, type Rules, type Waiting, wholeOf, withData, writtenWords } from './judge'
 import { type Version, withEdit, withoutEdit } from './log'
 import { isWithheld, type VersionStore, Versions } from './versions'
 
@@ -76,7 +76,7 @@ export class Outbox {
       this.queues.set(keyOf(queue.peer, queue.rid), queue)
       for (const one of queue.changes) this.underWay.add(one)
     }
-    this.versions = new Versions(world, (key) => this.queues.has(key))
+    this.versions = new Versions(world, (key) => this.queues.has(key), world.ownId)
   }
 
   private save = (queue: Queue): void => this.world.save(keyOf(queue.peer, queue.rid), queue)
@@ -171,7 +171,7 @@ export class Outbox {
 
   /** The item with the own changes on it, or with those before a certain one. */
   private withChanges(rules: Rules, { peer, rid, changes, write }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
-    const whole = members(rules[item.dataType]?.fields)
+    const whole = wholeOf(rules[item.dataType])
     const log = this.versions.current(keyOf(peer, rid), whole)
     let data = log?.all() ?? withoutEdit(item.data)
     for (const one of changes.slice(write && log?.has(write.id) ? write.count : 0)) {
@@ -266,10 +266,9 @@ export class Outbox {
 
       const { dataType } = item
       const own = rules[dataType] ?? {}
-      const whole = members(own.fields)
+      const whole = wholeOf(own)
       const log = this.versions.beforeWrite(keyOf(peer, rid), whole, item.data)
-      const judged = (data: Data) =>
-        judge(own, batch, withData(item, data), { peer, owner, own: () => log.doneBy(this.world.ownId()) }, refusals)
+      const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner, own: () => log.doneBy(null) }, refusals)
       const write = queue.write && log.has(queue.write.id) ? queue.write : undefined
       if (isAnswered && queue.write && !write) break
       let next: Data

@@ -91,6 +91,7 @@ export class Versions {
     private readonly store: VersionStore,
     /** Whether an own change of the item waits. */
     private readonly isNeeded: (key: string) => boolean,
+    private readonly ownId: () => number,
   ) {
     this.loaded = this.load()
   }
@@ -156,7 +157,7 @@ export class Versions {
   current(key: string, whole: Field<Data>): Log | undefined {
     const known = this.items.get(key)
     if (!known?.isCurrent) return undefined
-    known.log ??= new Log()
+    known.log ??= new Log(this.ownId())
     for (const version of known.versions.slice(known.read)) known.log.add(whole, version)
     known.read = known.versions.length
     return known.log
