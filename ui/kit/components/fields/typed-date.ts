@@ -206,7 +206,9 @@ interface Reading {
 }
 
 /** The one reading of what is typed: for what the field shows, and for what is saved. */
-function readingOf({ from, typed }: Typing, format: Format): Reading | null {
+function readingOf({ from, typed: signs }: Typing, format: Format): Reading | null {
+  // "8.30" is how Turks write a time, and a number pad has no colon. Beside a date it would be one.
+  const typed = format.order === TIME ? signs.replace(/(?<=\d)[/.,-](?=\d)/g, ':') : signs
   const rest = from && format.order.slice(format.order.indexOf(from))
   for (const isLoose of [false, true]) {
     const inPlace = rest && divide(typed, rest, isLoose)
