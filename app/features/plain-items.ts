@@ -83,11 +83,12 @@ export const said = <Read extends Reader<unknown>>(
 export const called = <Read extends Reader<unknown>>(
   textId: string,
   read: Read,
-  show: ((value: ReturnType<Read>) => string) | null = (value) => String(value ?? ''),
+  show: (value: ReturnType<Read>) => string | null = (value) => String(value ?? ''),
 ): Read & Named =>
   said(read, (value, before) => {
     const name = capital(formatText(textId))
-    return equal(value, before) ? '' : show ? answered(name, show(value)) : name
+    const shown = show(value)
+    return equal(value, before) ? '' : shown === null ? name : answered(name, shown)
   })
 
 /** How a point in time reads, which may be stored as a text. */

@@ -65,17 +65,21 @@ const amount: (value: Json | undefined) => string | number | bigint = money
 
 const SOURCE = 'modals.financeSourceAddOrUpdate'
 
+/** What sources and labels are called, as far as they were drawn. */
+const titles = new Map<string, string>()
+const titleOf = (rid: string): string | null => (rid ? (titles.get(rid) ?? null) : '')
+
 const items = groupItems({
   transaction: {
     title: prose,
     transaction_date: called('finance.date', long, moment),
     type: direction,
     amount,
-    source_id: called('finance.source', long, null),
+    source_id: called('finance.source', long, titleOf),
     // Only one person is in charge.
     member_user_ids: called('finance.export.assignee', whole(list(number)), ([uid]) => personCell(uid ?? null)),
     tag_ids: list(text),
-    category_id: called('finance.category', long, null),
+    category_id: called('finance.category', long, titleOf),
   },
   admin_source: {
     title: text,
@@ -136,7 +140,10 @@ const books = new WeakMap<Items, Book>()
 /** Made once, however many dialogs ask for it. */
 function bookOf(state: Items): Book {
   let book = books.get(state)
-  if (!book) books.set(state, (book = toBook(state)))
+  if (!book) {
+    books.set(state, (book = toBook(state)))
+    for (const { rid, title } of [...state.admin_source, ...state.admin_tag]) titles.set(rid, title)
+  }
   return book
 }
 

@@ -12,8 +12,8 @@ const section = { title: text, description: prose, sort_key: order, avatar_info:
 const subject = {
   ...section,
   section_id: last(long),
-  question_id: called('forum.question', long, null),
-  answer_id: called('forum.bestAnswer', long, null),
+  question_id: called('forum.question', long, () => null),
+  answer_id: called('forum.bestAnswer', long, () => null),
 }
 
 export const forumItems = groupItems({ section, subject })

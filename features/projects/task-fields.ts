@@ -235,7 +235,7 @@ export function taskRules(own: () => OwnFields): ItemRules {
     const read = is.merge ? merged(is.read, is.merge(own)) : is.read
     if (is.say) return said(read, is.say(own))
     const name = label ?? (is.show && `modals.projectAdvancedOptions.${option}`)
-    return name ? called(name, read, is.show ?? null) : read
+    return name ? called(name, read, is.show ?? (() => null)) : read
   }
   const task = Object.fromEntries(TASK_ROWS.map(([, row]) => [row.as, describe(row)]))
   return {

@@ -35,28 +35,21 @@ const row = {
   sort_key: order,
 }
 const PRESS = 'modals.showcaseSliderItemAddOrUpdate.onClick'
+const all = whole((stored) => stored)
 const item = {
   row_id: last(long),
   sort_key: order,
   image_id: last(long),
   access_hash: last(text),
   // What a press on it does.
-  uid: called(PRESS, long, null),
+  uid: called(PRESS, long, () => null),
   url: text,
   is_sso_enabled: flag,
   text,
   has_internal_showcase: flag,
-  media: called(
-    PRESS,
-    whole((stored) => stored),
-    null,
-  ),
+  media: called(PRESS, all, () => null),
   live_stream_url: text,
-  params: called(
-    PRESS,
-    whole((stored) => stored),
-    null,
-  ),
+  params: called(PRESS, all, () => null),
   role_ids: list(text),
   edit_role_ids: list(text),
 }
