@@ -29,14 +29,8 @@ const without = (some: Parts, others: Parts): string[] => [...some].filter((part
 /** The value with what somebody has changed. What others have decided in the same place since he saw it stays. */
 export const amended = <Value>(field: Field<Value>, value: Value, changes: readonly Change<Value>[]): Value =>
   changes.reduce((now, { from, to }) => {
-    const own = field.diff(from, to)
-    if (own === undefined) return now
-    const next = field.apply(now, own)
-    const theirs = field.diff(from, now)
-    if (theirs === undefined) return next
-    const [seen, left] = [partsIn(field, from), partsIn(field, next)]
-    const isCovering = without(partsIn(field, now), seen).some((part) => !left.has(part))
-    return isCovering ? field.apply(next, theirs) : next
+    const change = field.diff(from, to)
+    return change === undefined ? now : field.apply(now, change, from)
   }, value)
 
 /** What somebody has decided in these changes, and isn't there. */

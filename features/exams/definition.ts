@@ -142,7 +142,7 @@ const moment = (textId: string) => (time: number | null) => answered(formatText(
 /** How several administrators change one exam: each question, choice, element and page by itself. */
 export const EXAM: Whole<ExamDefinition> = {
   key: SETTING,
-  field: { ...definition, apply: (now, change) => ({ ...NO_TIMES, ...definition.apply(now, change) }) },
+  field: { ...definition, apply: (...change) => ({ ...NO_TIMES, ...definition.apply(...change) }) },
   read: readDefinition,
   write: writeDefinition,
   said: {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
-import { type Field, members, rows } from '../../app/features/fields'
+import { type Field, latest, members, rows } from '../../app/features/fields'
 import { amendSetting, type Change, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
 import { answered, formatText, numberText } from '../../app/texts'
@@ -53,13 +53,10 @@ const PAGES: Whole<readonly FormPage[]> = {
 }
 const ELEMENTS: Whole<readonly FormElement[]> = {
   key: 'meta-schema',
-  field: listOf({ ext: members() }),
+  field: listOf({ ext: members(), pageTag: latest, color: latest }),
   read: readElements,
   write: (elements) => JSON.stringify(elements),
-  said: {
-    color: () => '',
-    options: (options: readonly string[]) => options.join('\n'),
-  },
+  said: { options: (options: readonly string[]) => options.join('\n') },
 }
 
 /** How several administrators change one form. */

@@ -92,7 +92,7 @@ const moment = (textId: string) => (time: number | null) => answered(formatText(
 /** How several administrators change one survey: each question, choice and page by itself. */
 export const SURVEY: Whole<Survey> = {
   key: 'meta-schema',
-  field: { ...survey, apply: (now, change) => ({ ...NO_TIMES, ...survey.apply(now, change) }) },
+  field: { ...survey, apply: (...change) => ({ ...NO_TIMES, ...survey.apply(...change) }) },
   read(text) {
     const stored = readJson(text, {})
     // With what this version of the program doesn't know.

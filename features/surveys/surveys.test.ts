@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
+import { loadTexts } from '../../app/texts'
 import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
 import { RULES, readAnswers, type Sheet } from './sheets'
@@ -45,6 +46,7 @@ test('a survey that was never saved has no questions, and members may take part'
 })
 
 test('two administrators who change a survey at once keep what each has done', async () => {
+  await loadTexts('en')
   let schema = JSON.stringify({ questions: [{ id: 'q1', title: 'How was it?', choices: [{ id: 'a', title: 'Good' }] }], colour: 'green' })
   applyOperations({
     getGroup: () => ({ ext: { 'meta-schema': schema } }) as unknown as JsGroup,
@@ -62,6 +64,8 @@ test('two administrators who change a survey at once keep what each has done', a
   const save = (questions: readonly Question[]) => saveSurvey(1, [{ from: before, to: { ...before, questions } }])
   await save([{ ...first!, title: 'How was lunch?' }, added('q2')])
   await save([{ ...first!, choices: [...first!.choices, { id: 'b', title: 'Bad', sortKey: 1 }] }, added('q3')])
+  // Of two wordings the first stays.
+  await save([{ ...first!, title: 'How was dinner?' }])
   const { questions } = readSurvey(schema)
   expect(questions.map(({ id }) => id).sort()).toEqual(['q1', 'q2', 'q3'])
   expect(questions.find(({ id }) => id === 'q1')).toMatchObject({ title: 'How was lunch?', choices: [{ id: 'a' }, { id: 'b' }] })
