@@ -9,6 +9,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { LongList } from '../../kit/components/LongList'
 import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
+import { Files } from './AnswerText'
 import { type FileAnswer, FormFieldType, isLost } from './element'
 import type { AnswerProps } from './FormField'
 import { FormMediaGrid, type MediaItem } from './media'
@@ -71,29 +72,31 @@ export function FilesField(props: AnswerProps) {
           {(shown) => <Picked type={element.type} answers={shown} {...(!disabled && { onRemove: remove })} />}
         </LongList>
       )}
-      <div className="flex flex-wrap items-center gap-2">
-        <Button
-          variant="tonal"
-          disabled={disabled || (takesSeveral && most !== null && answers.filter((answer) => !isLost(answer)).length >= most)}
-          startIcon={<DownloadIcon className="w-5 rotate-180" />}
-          onPress={() => input.current?.click()}
-        >
-          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.upload' })}</span>
-        </Button>
-        {answers.length > 1 && !disabled && (
-          <Button color="secondary" onPress={() => onChange(null)}>
-            <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.clearAll' })}</span>
+      {!(disabled && answers.length > 0) && (
+        <div className="flex flex-wrap items-center gap-2">
+          <Button
+            variant="tonal"
+            disabled={disabled || (takesSeveral && most !== null && answers.filter((answer) => !isLost(answer)).length >= most)}
+            startIcon={<DownloadIcon className="w-5 rotate-180" />}
+            onPress={() => input.current?.click()}
+          >
+            <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.upload' })}</span>
           </Button>
-        )}
-        {!takesSeveral && !disabled && answers.length === 1 && (
-          <span className="text-typo-secondary text-xs">{intl.formatMessage({ id: 'form.onlyOneFile' })}</span>
-        )}
-        {ownEndings.length > 0 && (
-          <span className="text-typo-secondary text-xs">
-            {intl.formatMessage({ id: 'form.allowedTypes' })}: <bdi>{ownEndings.join(', ')}</bdi>
-          </span>
-        )}
-      </div>
+          {answers.length > 1 && !disabled && (
+            <Button color="secondary" onPress={() => onChange(null)}>
+              <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.clearAll' })}</span>
+            </Button>
+          )}
+          {!takesSeveral && !disabled && answers.length === 1 && (
+            <span className="text-typo-secondary text-xs">{intl.formatMessage({ id: 'form.onlyOneFile' })}</span>
+          )}
+          {ownEndings.length > 0 && (
+            <span className="text-typo-secondary text-xs">
+              {intl.formatMessage({ id: 'form.allowedTypes' })}: <bdi>{ownEndings.join(', ')}</bdi>
+            </span>
+          )}
+        </div>
+      )}
     </FieldFrame>
   )
 }
@@ -130,12 +133,13 @@ function Picked({ type, answers, onRemove }: { type: number; answers: readonly F
         <li
           key={index}
           className={cx(
-            'flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm',
+            'flex h-11 items-center gap-1 rounded-lg border border-dividerBorder px-1 text-sm',
             isLost(answers[index]!) && 'border-error border-dashed text-error',
           )}
         >
-          <DocumentIcon color={isLost(answers[index]!) ? 'error' : 'primary'} className="w-5.5" />
-          <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
+          <span className="flex min-w-0 flex-1">
+            <Line answer={answers[index]!} />
+          </span>
           {onRemove && (
             <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={() => onRemove(index)}>
               <CloseIcon fontSize="small" />
@@ -146,6 +150,17 @@ function Picked({ type, answers, onRemove }: { type: number; answers: readonly F
     </ul>
   )
 }
+
+/** What was sent before can be opened. */
+const Line = ({ answer }: { answer: FileAnswer }) =>
+  typeof answer === 'string' ? (
+    <Files element={{ tag: '', type: FormFieldType.FILE }} rids={[answer]} />
+  ) : (
+    <span className="flex min-w-0 items-center gap-2.5 px-2">
+      <DocumentIcon color={isLost(answer) ? 'error' : 'primary'} className="w-5.5 shrink-0" />
+      <bdi className="truncate">{answer.name}</bdi>
+    </span>
+  )
 
 /** Names and addresses of what was picked or sent. One whose message isn't here keeps its place without a name. */
 function useNames(answers: readonly FileAnswer[]): { name: string; url: string }[] {
