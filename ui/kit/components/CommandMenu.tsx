@@ -79,6 +79,8 @@ export function CommandMenu({
   useOutside(popover, anchor !== null && !isTouch, isByKey, onClose)
 
   const isGone = useGone(anchor === null)
+  const sheet = useRef<HTMLDivElement>(null)
+  useFullHeight(sheet, anchor !== null && isTouch)
 
   const entries = commands.filter((command) => Boolean(command)) as MenuCommand[]
   const isOpen = useRef(false)
@@ -96,7 +98,10 @@ export function CommandMenu({
     return isGone ? null : (
       <SheetOverlay isOpen={anchor !== null} onOpenChange={(isOpen) => !isOpen && onClose()} className="fixed inset-0 z-[100]">
         <SheetBackdrop className="fixed inset-0 bg-black/45 data-entering:animate-[fade-in_160ms] data-exiting:animate-[fade-in_120ms_reverse]" />
-        <Sheet className="fixed inset-x-0 bottom-0 mx-auto w-full max-h-[85%] max-w-lg rounded-t-2xl bg-background-backgroundPaper pb-2 shadow-16 data-entering:animate-[rise-in_220ms_cubic-bezier(0.2,0,0,1)] data-exiting:animate-[rise-in_160ms_ease-in_reverse]">
+        <Sheet
+          ref={sheet}
+          className="fixed inset-x-0 bottom-0 mx-auto w-full max-h-[85%] max-w-lg rounded-t-2xl bg-background-backgroundPaper pb-2 shadow-16 data-entering:animate-[rise-in_220ms_cubic-bezier(0.2,0,0,1)] data-exiting:animate-[rise-in_160ms_ease-in_reverse]"
+        >
           <SheetContent className="flex max-h-full flex-col overflow-y-auto outline-none" aria-label={label ?? text('more')}>
             <span className="mx-auto my-2 h-1 w-9 shrink-0 rounded-full bg-dividerBorder" />
             {header}
@@ -141,6 +146,33 @@ function useGone(isClosed: boolean): boolean {
     return () => clearTimeout(timer)
   }, [isClosed])
   return isGone && isClosed
+}
+
+/**
+ * A tap beside the field that one writes in also puts the screen's keyboard away, and the window grows while the menu opens. The sheet comes
+ * by being scrolled up, and would stay where the lower window ended: below the edge.
+ */
+function useFullHeight(sheet: RefObject<HTMLElement | null>, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return
+    let frame = 0
+    const rise = () => {
+      const scroller = sheet.current?.closest('[data-sheet-scroll]')
+      const isComing = scroller?.closest('[data-entering]')
+      // One that hasn't set out yet finds the new height by itself.
+      if (!scroller || (!isComing && scroller.scrollTop === 0)) return
+      scroller.scrollTo({ top: scroller.scrollHeight, behavior: 'instant' })
+      if (!isComing) return
+      // It waits for the end of its way, and may only just set out for the old place.
+      scroller.dispatchEvent(new Event('scrollend'))
+      frame = requestAnimationFrame(rise)
+    }
+    window.addEventListener('resize', rise)
+    return () => {
+      window.removeEventListener('resize', rise)
+      cancelAnimationFrame(frame)
+    }
+  }, [sheet, isOpen])
 }
 
 /**
