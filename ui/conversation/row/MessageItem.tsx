@@ -299,14 +299,15 @@ function SenderName({ message, group, actions, isCompact }: MessageItemProps) {
   return (
     <button
       type="button"
-      // A finger aims at the bubble, whose menu it would miss; the picture beside it leads to the person.
+      // A finger aims at the bubble, whose menu it would miss; the picture beside it leads to the person. Browsers give the taps on a
+      // disabled button, and those near it, to nobody.
       disabled={isChannel || isCompact}
       onClick={(event) => {
         event.stopPropagation()
         actions.openUser(sender.peer.id)
       }}
       style={{ color: `color-mix(in oklab, ${AvatarStyles.colors[sender.placeholder]} 75%, var(--color-text-primary))` }}
-      className="block max-w-full truncate text-start font-medium text-[0.8125rem] leading-5 enabled:hover:underline"
+      className="block max-w-full truncate text-start font-medium text-[0.8125rem] leading-5 enabled:hover:underline disabled:pointer-events-none"
     >
       <bdi>
         <EmojiText text={isChannel ? group.name : sender.title} />
