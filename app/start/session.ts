@@ -11,7 +11,7 @@ import { DialogsProgressStore } from '../history/dialogs-progress'
 import { MessagesDB } from '../messages/database'
 import { resumeRequests } from '../own-requests'
 import { newestEvery } from '../state'
-import { followLanguage } from '../texts'
+import { followLanguage, tellChosenLanguage } from '../texts'
 
 const RETRY_FROM = 1000
 const RETRY_TO = 60_000
@@ -44,6 +44,10 @@ export function startSession(): void {
     Api.bindAllDialogs(newestEvery(LISTS_EVERY, setConversations)),
     Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages[0]?.split('-')[0])),
   ]
+  tellChosenLanguage((locale) => Api.editMyPreferredLanguages([locale])).catch((error) =>
+    // The next start tries again.
+    console.warn("The account doesn't know the chosen language yet", error),
+  )
   markPending(Api.waitingDeletions(), 'delete')
   loadPreferences()
   void loadSessions()

@@ -8,6 +8,7 @@ export { dateText, dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJ
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export {
   capital,
+  chooseLanguage,
   DATE_LOCALES,
   followLanguage,
   getLanguage,
@@ -16,6 +17,7 @@ export {
   LANGUAGE_KEY,
   LANGUAGE_LOCALES,
   takeLanguage,
+  tellChosenLanguage,
   textLocale,
 } from './language'
 export { compareNumbers, decimalText, isNumber, numberSigns, numberText, readNumber, sumNumbers } from './numbers'

@@ -7,9 +7,24 @@ export const LANGUAGE_KEY = lasting('device', 'prefs_language')
 
 const NEXT_LANGUAGE_KEY = 'next_language'
 
+/** What somebody has chosen before the login, and the account doesn't know yet. */
+const CHOSEN_KEY = lasting('device', 'chosen_language')
+
+/** For this device, and for the account that is logged in next. False when it can't be kept. */
+export const chooseLanguage = (language: AppLanguage): boolean => writeStored(CHOSEN_KEY, language) && writeStored(LANGUAGE_KEY, language)
+
+/** Tells the account what was chosen before the login: its older language would otherwise come back with the next start. */
+export async function tellChosenLanguage(tell: (locale: string) => Promise<void>): Promise<void> {
+  const chosen = readStored(CHOSEN_KEY)
+  if (!chosen) return
+  // Another one may have been chosen in the settings since a first try.
+  if (isLanguage(chosen) && chosen === getLanguage()) await tell(LANGUAGE_LOCALES[chosen])
+  removeStored(CHOSEN_KEY)
+}
+
 /** Another device has chosen a language for the account. A page in use keeps its own; the next one takes it. */
 export function followLanguage(language: string | undefined): void {
-  if (!isLanguage(language)) return
+  if (!isLanguage(language) || readStored(CHOSEN_KEY)) return
   if (language === getLanguage()) removeStored(NEXT_LANGUAGE_KEY)
   else writeStored(NEXT_LANGUAGE_KEY, language)
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getWhitebrandValues } from '../brand'
 import {
+  chooseLanguage,
   compareNumbers,
   dayChangeLabels,
   decimalText,
@@ -17,6 +18,7 @@ import {
   setTexts,
   sumNumbers,
   takeLanguage,
+  tellChosenLanguage,
 } from '.'
 
 const speak = (language: string) => localStorage.setItem('prefs_language', language)
@@ -42,6 +44,21 @@ test('a language that another device chose waits for the next start, unless this
   expect(getLanguage()).toBe('tr')
   // A name that every record knows is no language: the page would never start again.
   for (const unknown of ['constructor', '__proto__', 'de']) followLanguage(unknown)
+  takeLanguage()
+  expect(getLanguage()).toBe('tr')
+})
+
+test('a language chosen before the login is told to the account, and its older one is not followed', async () => {
+  chooseLanguage('en')
+  await expect(tellChosenLanguage(() => Promise.reject(new Error('no answer')))).rejects.toThrow()
+  followLanguage('fa')
+  takeLanguage()
+  expect(getLanguage()).toBe('en')
+  const told: string[] = []
+  const tell = async (locale: string) => void told.push(locale)
+  for (let start = 0; start < 2; start++) await tellChosenLanguage(tell)
+  expect(told).toEqual(['en-US'])
+  followLanguage('tr')
   takeLanguage()
   expect(getLanguage()).toBe('tr')
 })

@@ -2,8 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { getWhitebrandValues } from '../../../app/brand'
 import { tell } from '../../../app/notices'
-import { writeStored } from '../../../app/storage/local'
-import { getLanguage, LANGUAGE_KEY } from '../../../app/texts'
+import { chooseLanguage, getLanguage } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { LanguageIcon } from '../../kit/icons'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
@@ -53,7 +52,7 @@ export function LanguageChoice({ beforeReload }: { beforeReload: () => void }) {
               testId: `language-${language}`,
               run() {
                 if (language === current) return
-                if (!writeStored(LANGUAGE_KEY, language)) return tell('storage.refused')
+                if (!chooseLanguage(language)) return tell('storage.refused')
                 beforeReload()
                 location.reload()
               },
