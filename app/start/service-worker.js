@@ -17,6 +17,20 @@ self.addEventListener('fetch', (event) => {
 /** The start page is one page, whatever its address asks for: what somebody followed a link to is nobody else's business. */
 const nameOf = (request) => (request.mode === 'navigate' ? request.url.replace(/[?#].*/, '') : request)
 
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(openAt(event.notification.data))
+})
+
+/** In the page that was used last, or in a new one: notifications outlive their page. */
+async function openAt(address) {
+  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const page = pages.find(({ url }) => url.startsWith(self.registration.scope))
+  if (!page) return self.clients.openWindow(self.registration.scope + address)
+  page.postMessage({ opened: address })
+  await page.focus()
+}
+
 // Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
 self.addEventListener('message', (event) => {
   // A page that was just being loaded when this version took over was passed by.

@@ -24,7 +24,6 @@ test('new messages are shown to somebody who looks elsewhere, without their text
     isWatched: () => isWatched,
     show: (one: ShownNotification) => void shown.push(`${one.title}|${one.text}${one.isSilent ? '|silent' : ''}`),
     withdraw: () => void shown.push('withdrawn'),
-    openConversation: () => {},
   }
   const reader = new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} })
   await reader.logIn('09121111111')

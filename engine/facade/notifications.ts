@@ -3,6 +3,7 @@ import { type Peer, uniqueId } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { NotificationHost } from '../modules/notifications/notifications-module'
 import type { PendingNotification } from '../modules/notifications/pending-notification'
+import { logWarning } from '../runtime/log'
 import type { Texts } from './text'
 
 export interface ShownNotification {
@@ -12,7 +13,8 @@ export interface ShownNotification {
   readonly isSilent: boolean
   /** Says something that wasn't said before, though another one of the same conversation may stand there still. */
   readonly isNews: boolean
-  readonly onClick: () => void
+  /** The conversation that a press opens. */
+  readonly peer: Peer
 }
 
 /** Where a page shows notifications of the system. */
@@ -20,14 +22,12 @@ export interface SystemNotifications {
   /** Somebody looks at the window: what arrives is seen there. */
   isWatched(): boolean
   show(one: ShownNotification): void
-  withdraw(id: string): void
-  openConversation(peer: Peer): void
+  /** Without an id all of them, also those that an earlier page has left. */
+  withdraw(id?: string): void
 }
 
 /** New messages for people who look elsewhere: one notification a conversation, with its newest message. */
 export function notificationHost(system: SystemNotifications, modules: () => Modules, texts: () => Texts): NotificationHost {
-  const shown = new Set<string>()
-
   const textOf = ({ peer, groupType, messages }: PendingGroup<PendingNotification>): string => {
     const newest = messages.at(-1)
     const { settings, groups } = modules()
@@ -44,44 +44,66 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
       if (system.isWatched()) return
       const isSilent = isUpdate || !modules().settings.isSoundEffectsEnabled()
       for (const one of notifications) {
-        const id = `${uniqueId(one.peer)}`
-        shown.add(id)
         const title = one.groupName || one.senderName || texts().getAppName()
-        system.show({ id, title, text: textOf(one), isSilent, isNews: !isUpdate, onClick: () => system.openConversation(one.peer) })
+        system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews: !isUpdate, peer: one.peer })
       }
     },
-    hide(peer) {
-      for (const id of peer ? [`${uniqueId(peer)}`] : shown) {
-        if (shown.delete(id)) system.withdraw(id)
-      }
-    },
+    hide: (peer) => system.withdraw(peer && `${uniqueId(peer)}`),
   }
 }
 
-/** Nothing where the page may not show any. */
+const addressOf = ({ peerType, peerId }: Peer) => `#/im/${peerType === 'GROUP' ? 'g' : 'u'}${peerId}`
+
+/**
+ * Nothing where the page may not show any. Phones with Android take them from a service worker alone; those outlive the page, and the worker
+ * hears the press on them. Pages without a worker show their own.
+ */
 export function pageNotifications(): SystemNotifications | undefined {
   if (typeof Notification === 'undefined') return undefined
-  const open = new Map<string, Notification>()
+  const { serviceWorker } = navigator
+  const own = new Map<string, Notification>()
+  let isAnyLeft = true
+  let last = Promise.resolve()
+  /** One after the other: none is withdrawn before it shows. */
+  const inTurn = (work: (worker: ServiceWorkerRegistration | null) => unknown) => {
+    last = last
+      .then(async () => {
+        const registration = await serviceWorker?.getRegistration()
+        await work(registration?.active ? registration : null)
+      })
+      .catch((error) => logWarning('Notifications', String(error)))
+  }
+  serviceWorker?.addEventListener('message', ({ data }) => {
+    if (typeof data?.opened === 'string') location.hash = data.opened
+  })
   return {
     isWatched: () => document.visibilityState === 'visible' && document.hasFocus(),
-    show({ id, title, text, isSilent, isNews, onClick }) {
+    show({ id, title, text, isSilent, isNews, peer }) {
       if (Notification.permission !== 'granted') return
+      isAnyLeft = true
+      const data = addressOf(peer)
       // Without `renotify`, which the types lack, a second message would take the place of the first one unseen and unheard.
-      const options = { body: text, tag: id, icon: 'pictures/icon-192.png', silent: isSilent, renotify: isNews }
-      const notification = new Notification(title, options)
-      notification.onclick = () => {
-        window.focus()
-        notification.close()
-        onClick()
-      }
-      open.set(id, notification)
+      const options = { body: text, tag: id, icon: 'pictures/icon-192.png', silent: isSilent, renotify: isNews, data }
+      inTurn((worker) => {
+        if (worker) return worker.showNotification(title, options)
+        const notification = new Notification(title, options)
+        notification.onclick = () => {
+          window.focus()
+          notification.close()
+          location.hash = data
+        }
+        own.set(id, notification)
+      })
     },
     withdraw(id) {
-      open.get(id)?.close()
-      open.delete(id)
-    },
-    openConversation({ peerType, peerId }) {
-      location.hash = `#/im/${peerType === 'GROUP' ? 'g' : 'u'}${peerId}`
+      if (!isAnyLeft) return
+      isAnyLeft = id !== undefined
+      inTurn(async (worker) => {
+        const standing = [...((await worker?.getNotifications(id === undefined ? {} : { tag: id })) ?? []), ...own.values()]
+        for (const one of standing) if (id === undefined || one.tag === id) one.close()
+        if (id === undefined) own.clear()
+        else own.delete(id)
+      })
     },
   }
 }

@@ -19,7 +19,9 @@ const WIPING = lasting('device', 'tech_wiping')
 export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } {
   const basics = pageBasics()
   const { storage } = basics
+  const systemNotifications = pageNotifications()
   const deleteDatabases = async (isSignedOut = false) => {
+    if (isSignedOut) systemNotifications?.withdraw()
     try {
       storage.setItem(WIPING, 'true')
     } catch (failure) {
@@ -44,7 +46,7 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     host: findHost(),
     readPicture: resizeImageThumb,
     playTone: playToneInPage,
-    systemNotifications: pageNotifications(),
+    systemNotifications,
     page: window,
     deleteDatabases: async () => void (await deleteDatabases()),
     prepare: async () => {
