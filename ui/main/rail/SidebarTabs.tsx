@@ -10,6 +10,7 @@ import { useSelected } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
+import { useGoUp } from '../../kit/hooks/router'
 import { MenuIcon } from '../../kit/icons'
 import { Icon } from '../../kit/icons/Icon'
 import { MainDrawer } from '../drawer/MainDrawer'
@@ -18,10 +19,13 @@ import { isShown } from '../sidebar/rows'
 import { CreateGroupButton } from './CreateGroupButton'
 import { MAIN_TABS, type MainTab } from './tabs'
 
+const HOME = '/im'
+
 /** The main tabs: a rail beside the list, or a bar below it on a phone. */
 export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) {
   const intl = useIntl()
   const navigate = useNavigate()
+  const goUp = useGoUp()
   const { pathname } = useLocation()
   const selected = useSelected(SidebarStore, (state) => state.sidebarSelectedTab)
   const [isDrawerOpen, setDrawerOpen] = useState(false)
@@ -34,7 +38,11 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
 
   const open = ({ name, path }: MainTab) => {
     reportScreenView(name)
-    if (pathname !== path) void navigate(path)
+    if (pathname === path) return
+    // On a phone Back leads home from every tab, and from there out.
+    if (!isBottomBar || pathname === HOME) void navigate(path)
+    else if (path === HOME) goUp(path, '')
+    else void navigate(path, { replace: true })
   }
   useScopedHotkeys('all', [
     ...tabs.map((tab) => ({ shortcut: tab.shortcut, handler: () => open(tab) })),
