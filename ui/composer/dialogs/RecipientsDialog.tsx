@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { useSaving } from '../../elements/use-saving'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
@@ -48,6 +49,7 @@ export function RecipientsDialog({
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={count > 0}
+      canClose={() => isBusy || ask('message.sendToNobody', { answerId: 'message.dontSend' })}
       isBusy={isBusy}
       width="xs"
       fullScreenBelow="sm"

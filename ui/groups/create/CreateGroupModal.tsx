@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api, type JsPeer } from '../../../api'
 import { checkOnline } from '../../../app/failures'
-import { closeModal } from '../../../app/modals'
+import { ask, closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
@@ -182,6 +182,9 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       // Closing asks first once something was typed or chosen.
       isBusy={isBusy}
       hasChanges={title.trim() !== '' || members.chosen.length > 0}
+      {...(!made && {
+        canClose: () => isBusy || ask({ id: 'modals.createGroup.leave', values: { type } }, { answerId: 'modals.createGroup.dontCreate' }),
+      })}
       width="xs"
       fullScreenBelow="sm"
       title={made ? title.trim() : text(`modals.createGroup.title.${type}`)}
