@@ -1,7 +1,6 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { localizeDigits } from '../../../app/texts'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { deleteList } from '../deleting'
 import { useWholeProject } from '../use-project'
@@ -24,9 +23,7 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
             <p className="truncate text-sm text-typo-primary">
               <EmojiText text={title} />
             </p>
-            <p className="text-typo-secondary text-xs">
-              {intl.formatMessage({ id: 'entities.project.cardsCount' }, { num: localizeDigits(count) })}
-            </p>
+            <p className="text-typo-secondary text-xs">{intl.formatMessage({ id: 'entities.project.cardsCount' }, { count })}</p>
           </>
         ),
         edit: () => openModal('addOrUpdateList', { gid, listId }),
