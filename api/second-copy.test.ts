@@ -70,6 +70,17 @@ test('nobody gets back what another account has left', async () => {
   }
 })
 
+test('whoever has signed out before the crash is not back after it, with all that he read', async () => {
+  const disk = onDisk()
+  crash({})
+  const { pageStorage, whenCopied } = await startPage()
+  pageStorage.setItem('task', 'drawn for the next login')
+  await whenCopied()
+  crash(disk)
+  await startPage()
+  expect([localStorage.getItem('people'), localStorage.getItem('prefs_auth_uid')]).toEqual([null, null])
+})
+
 test('what a full storage refuses is there after a restart all the same, until it is done with', async () => {
   const { pageStorage, whenCopied } = await startPage()
   pageStorage.setItem('task', 'old')

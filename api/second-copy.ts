@@ -1,4 +1,4 @@
-import { keysOf, lasting, lifetimeOf } from './lasting'
+import { isLasting, keysOf, lasting, lifetimeOf } from './lasting'
 import { followStorage, pageStorage } from './page-storage'
 
 // The browser writes its key-value storage to the disk up to a minute late, a database at once. So all that exists nowhere else has a
@@ -122,6 +122,10 @@ export async function takeBackLost(): Promise<void> {
   followStorage(note)
   if (!stored) return
   const latest = Number(pageStorage.getItem(LATEST))
+  const newest = stored.filter(({ at }) => at < Number.POSITIVE_INFINITY).toSorted((a, b) => b.at - a.at)[0]
+  // Somebody has signed out since, and the storage has lost that, too.
+  if (newest && newest.at > latest && newest.uid !== ownUid())
+    for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
   const uid = ownUid()
   const isWanted = (entry: Entry) => entry.uid === uid && (entry.value !== null || entry.at > latest - DAY)
   const copied = new Map(stored.filter(isWanted).map((entry) => [entry.key, entry]))
