@@ -68,7 +68,8 @@ test('what is put in by a press can be undone, and so can what was typed before 
 
 test('a name to mention takes the place of what was typed for it', async () => {
   await sara.getByTestId('recent-item').filter({ hasNotText: 'Daniel Novak' }).first().click()
-  await sara.waitForURL(/\/im\/g/)
+  // The address changes before the page does.
+  await expect.poll(() => sara.getByTestId('dialog-title').innerText()).not.toContain('Daniel Novak')
   await field(sara).fill('at ten?')
   await field(sara).press('Home')
   await sara.keyboard.type('@dan')
