@@ -85,13 +85,14 @@ test('a task that the service refuses is open again with all that was written', 
   await lane(sara, 'Plan').getByTestId('addTaskToList').click()
   await sara.getByTestId('taskModalTitleField').fill('Water')
   await sara.getByTestId('task-modal-description-field').fill('Twice a day')
+  await sara.getByTestId('checkListTitle').fill('Buy a can')
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
   await expect.poll(() => sara.getByTestId('task-modal-description-field').inputValue()).toBe('Twice a day')
   // Earlier it would count as the second press of a double one.
   await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
-  await card(sara, 'Water').waitFor()
+  await card(sara, 'Water').filter({ hasText: '۰/۱' }).waitFor()
 
   await card(sara, 'Water').click()
   program.gateway.failNext('NO_PERMISSION', UpdateMessage.header)

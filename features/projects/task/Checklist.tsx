@@ -125,7 +125,8 @@ export function Checklist({
             )
           })}
         </ul>
-        {!disabled && (
+        {/* Whoever may no longer write here can still copy what he was writing. */}
+        {(!disabled || typed.trim() !== '') && (
           <div className={cx('flex items-center gap-1', value.length > 0 && 'border-dividerBorder border-t')}>
             <IconButton
               size="small"
@@ -133,6 +134,7 @@ export function Checklist({
               color="primary"
               tooltip={false}
               aria-label={intl.formatMessage({ id: 'button.add' })}
+              disabled={disabled}
               data-testid="addItemToCheckList"
               onPress={addTyped}
             >
@@ -143,6 +145,7 @@ export function Checklist({
               onChange={(event) => onType(event.target.value)}
               onKeyDown={onEnter(addTyped)}
               onPaste={pastedLines(add)}
+              readOnly={disabled}
               placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
               aria-label={frame.name}
               dir={typed ? 'auto' : undefined}

@@ -177,7 +177,7 @@ export function TaskFields({
           testId="task-modal-description-field"
         />
       )}
-      {fields.has('checklist') && isShown('checklist') && (
+      {fields.has('checklist') && (isShown('checklist') || newItem.trim() !== '') && (
         <Checklist
           labelId={`${TEXTS}checklist`}
           value={form.checklist}

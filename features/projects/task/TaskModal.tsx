@@ -148,7 +148,10 @@ function TaskEditor({
     if (!isComplete) return
     // What stands in the line for the next item was meant as one.
     const added = newItem.trim() && { checklist: [...form.checklist, { title: newItem.trim(), checked: false }] }
-    if (added) set('checklist', added.checklist)
+    if (added) {
+      set('checklist', added.checklist)
+      setNewItem('')
+    }
     const typed = { ...changes, ...(added || undefined) }
     const written = { ...(isLeft && Object.keys(typed).length > 0 && NO_PARENT), ...toTaskFields(typed, form, ownFields) }
     if (!rid) {
