@@ -22,7 +22,7 @@ export interface Edit {
   id: string
   /** The version that it was made from. */
   from: string
-  /** Earlier ones that this version lacked: they are in here again. */
+  /** Earlier ones that the version before lacked, or that may still come: what was done in them is in here. */
   more?: readonly string[]
 }
 
@@ -84,6 +84,8 @@ export interface Judged {
 export class Log {
   private readonly entries: Entry[] = []
   private readonly names = new Map<string, Entry>()
+  /** Edits that were in a later version before they came themselves. */
+  private readonly done = new Set<string>()
 
   private whole!: Field<Data>
   private merged: Data | undefined
@@ -106,10 +108,14 @@ export class Log {
       const known = isNamed && names.get(edit.from)
       const base = known || this.nearest(entry)
       const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
-      if (isNamed) for (const one of edit.more ?? []) lacks.delete(names.get(one)!)
+      for (const one of (isNamed && edit.more) || []) {
+        if (names.has(one)) lacks.delete(names.get(one)!)
+        else this.done.add(one)
+      }
       entry.lacks = lacks
       entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known)))
     }
+    if (this.done.has(name)) entry.deed = null
     entries.push(entry)
     names.set(name, entry)
   }

@@ -200,18 +200,22 @@ class Device {
     this.last[way] = Math.max(this.last[way], storm.now + this.far + storm.random(3), this.standsUntil + this.far)
     storm.after(this.last[way] - storm.now, () => {
       if (line === this.line || (way === 'up' && !this.isOnline && storm.random(2) === 0)) run()
+      // Some requests lie somewhere for a while.
+      else if (way === 'up' && storm.random(3) === 0) storm.after(storm.random(10_000), run)
     })
   }
 
   private write(data: Data): Promise<boolean> {
     return new Promise((resolve) => {
       this.unanswered.push(() => resolve(false))
+      const { line } = this
       this.send('up', () => {
         const { edits, devices, now } = this.storm
         const edit = { data: parseJson(writeJson(data)) as unknown as Data, by: this.person, date: now }
         const place = edits.push(edit)
-        for (const one of devices) if (one !== this && one.isOnline) one.send('down', () => one.hear(place, edit))
-        if (!this.isOnline) return
+        const isLate = line !== this.line
+        for (const one of devices) if ((one !== this || isLate) && one.isOnline) one.send('down', () => one.hear(place, edit))
+        if (isLate) return
         this.send('down', () => {
           this.hear(place, edit, null)
           resolve(true)
@@ -235,7 +239,9 @@ class Device {
   }
 
   private connect(): void {
+    const { line } = this
     this.send('up', () => {
+      if (line !== this.line || this.isOnline) return
       const missed = this.storm.edits.slice(this.heard)
       const from = this.heard + 1
       this.isOnline = true

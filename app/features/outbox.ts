@@ -3,7 +3,7 @@ import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import type { Data } from './fields'
 import { CHANGED, changeOf, judge, Refusal, type Rules, type Waiting, wholeOf, withData, writtenWords } from './judge'
-import { type Version, withEdit, withoutEdit } from './log'
+import { editOf, type Version, withEdit, withoutEdit } from './log'
 import { isWithheld, type VersionStore, Versions } from './versions'
 
 /** A whole item that was sent to the service. Whether it arrived shows in what the service tells. */
@@ -139,7 +139,13 @@ export class Outbox {
   hear(peer: UiPeer, rid: string, version: Version): void {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key)
-    if (!this.versions.hear(key, version) || !queue?.write) return
+    const isOther = this.versions.hear(key, version)
+    // An own write that had been given up: it has covered all that was done since, and nobody else puts that back.
+    if (this.versions.lost(key).includes(editOf(version.data)?.id ?? ''))
+      void this.change(peer, rid, { from: {}, to: {}, isQuiet: true }).catch((error) =>
+        console.warn('A late write could not be mended', error),
+      )
+    if (!isOther || !queue?.write) return
     // The item has another form for this person now, so the own changes are made anew from that.
     queue.write = undefined
     this.save(queue)
@@ -253,6 +259,7 @@ export class Outbox {
   /** Writes again until a write has covered nothing. When several people write at once, the first of them is done after one round. */
   private async writeUntilNothingIsCovered(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
+    const key = keyOf(peer, rid)
     const refusals = new Map(queue.write?.refused?.map(({ id, textId, words }) => [id, new Refusal(textId, words)]))
     let isAnswered = false
     for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
@@ -267,17 +274,23 @@ export class Outbox {
       const { dataType } = item
       const own = rules[dataType] ?? {}
       const whole = wholeOf(own)
-      const log = this.versions.beforeWrite(keyOf(peer, rid), whole, item.data)
+      const log = this.versions.beforeWrite(key, whole, item.data)
       const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner, own: () => log.doneBy(null) }, refusals)
       const write = queue.write && log.has(queue.write.id) ? queue.write : undefined
       if (isAnswered && queue.write && !write) break
+      const sent = queue.write ? [queue.write.id, ...(queue.write.repeated ?? [])] : []
+      this.versions.lose(
+        key,
+        sent.filter((one) => !log.has(one)),
+      )
+      const lost = this.versions.lost(key)
       let next: Data
       if (write) {
         const before = log.beforeCovering(write.id)
         const steps = before && judged(before)
         const isRefused = !!steps && refusals.size > 0
         // Whoever else has covered something puts it back himself.
-        if (!log.isCoveredBy([write.id, ...(write.repeated ?? [])]) && (!isRefused || write.repeated)) break
+        if (!log.isCoveredBy([...sent, ...lost]) && (!isRefused || write.repeated)) break
         next = log.all(isRefused ? { id: write.id, steps, repeated: write.repeated ?? [] } : undefined)
       } else {
         const all = log.all()
@@ -290,7 +303,8 @@ export class Outbox {
       const refused = [...refusals].map(([id, { textId, words }]) => ({ id, textId, words }))
       queue.write = write ? { ...write, refused, repeated: [...(write.repeated ?? []), id] } : { id, count: batch.length, refused }
       this.save(queue)
-      const edit = { id, from: log.newest.name, ...(log.lacking.length > 0 && { more: log.lacking }) }
+      const more = [...log.lacking, ...lost.filter((one) => !log.has(one))]
+      const edit = { id, from: log.newest.name, ...(more.length > 0 && { more }) }
       // Nobody is notified of a change that is only done again.
       isAnswered = await this.world.write(peer, rid, withData(item, withEdit(next, edit)), !!write || batch.every((one) => one.isQuiet))
     }

@@ -13,6 +13,7 @@ interface KeptVersion extends Version {
 export interface KeptVersions {
   key: string
   versions: readonly KeptVersion[]
+  lost?: readonly string[]
 }
 
 export interface VersionStore {
@@ -24,6 +25,8 @@ export interface VersionStore {
 
 interface Known {
   versions: readonly Version[]
+  /** The names of own writes that didn't arrive before the line broke. A request may lie somewhere, and still come. */
+  lost: readonly string[]
   /** This run of the program has heard the last one. What is stored among the messages may be older then. */
   isCurrent: boolean
   /** The first `read` versions. It is made when somebody asks, and made anew after earlier ones have changed. */
@@ -100,7 +103,7 @@ export class Versions {
     const kept = await this.store.loadVersions()
     const heardMeanwhile = [...this.items]
     this.items.clear()
-    for (const { key, versions } of kept) this.items.set(key, { versions: unpacked(versions), isCurrent: false, read: 0 })
+    for (const { key, versions, lost = [] } of kept) this.items.set(key, { versions: unpacked(versions), lost, isCurrent: false, read: 0 })
     for (const [key, known] of heardMeanwhile) {
       if (!this.items.has(key)) this.items.set(key, known)
       else for (const version of known.versions) if (version.date) this.hear(key, version)
@@ -138,10 +141,11 @@ export class Versions {
   private set(key: string, versions: readonly Version[], before?: Known): void {
     const most = this.isNeeded(key) ? MOST_VERSIONS : VERSIONS
     // Seldom, since all that is left has to be compared again.
-    const isLong = versions.length > 2 * most
+    const isLong = versions.length > 1.5 * most
     const { log, read } = (!isLong && before) || { log: undefined, read: 0 }
+    const lost = this.lost(key)
     this.items.delete(key)
-    this.items.set(key, { versions: isLong ? versions.slice(-most) : versions, isCurrent: true, log, read })
+    this.items.set(key, { versions: isLong ? versions.slice(-most) : versions, lost, isCurrent: true, log, read })
     this.save(key)
   }
 
@@ -170,6 +174,16 @@ export class Versions {
     return this.current(key, whole)!
   }
 
+  lost = (key: string): readonly string[] => this.items.get(key)?.lost ?? []
+
+  lose(key: string, names: readonly string[]): void {
+    const known = this.items.get(key)
+    const news = names.filter((name) => !known?.lost.includes(name))
+    if (!known || news.length === 0) return
+    known.lost = [...known.lost, ...news].slice(-VERSIONS)
+    this.save(key)
+  }
+
   last = (key: string): Version | undefined => this.items.get(key)?.versions.at(-1)
 
   /** The last version that this run of the program has heard. It may not be stored among the messages yet. */
@@ -189,7 +203,9 @@ export class Versions {
       while (this.unsaved.size > 0) {
         const keys = [...this.unsaved]
         this.unsaved.clear()
-        await this.store.saveVersions(keys.map((one) => ({ key: one, versions: packed(this.items.get(one)?.versions ?? []) })))
+        await this.store.saveVersions(
+          keys.map((one) => ({ key: one, versions: packed(this.items.get(one)?.versions ?? []), lost: this.lost(one) })),
+        )
       }
       this.saving = undefined
     })()
