@@ -25,6 +25,7 @@ export interface MenuCommand {
   testId?: string
   /** Given for something that is on or off: a mark shows it. */
   isOn?: boolean
+  /** How much waits behind it that nobody has read. */
   badge?: number
   isDanger?: boolean
   isDisabled?: boolean
