@@ -1,7 +1,7 @@
 import { pageStorage } from './page-storage'
 
 // Almost all that is stored here can be had from the service again, and goes when the storage has to be emptied. What must stay says so
-// where its name is defined: `const KEY = lasting('unsent', 'wallet-payments')`.
+// where its name is defined: `const KEY = lasting('unsent', 'wallet-payments')`. Then it outlives a crash, too (`second-copy.ts`).
 
 /**
  * How long it stays.

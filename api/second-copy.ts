@@ -42,12 +42,16 @@ const open = (): Promise<IDBDatabase> =>
   })
 
 /** Resolves with what the last request gives. */
-async function inTable<Value>(mode: IDBTransactionMode, ask: (table: IDBObjectStore) => readonly IDBRequest<Value>[]) {
+async function inTable<Value>(
+  mode: IDBTransactionMode,
+  ask: (table: IDBObjectStore) => readonly IDBRequest<Value>[],
+  durability: IDBTransactionDurability = 'relaxed',
+) {
   opened ??= open()
   try {
     const database = await opened
     return await new Promise<Value | undefined>((resolve, reject) => {
-      const transaction = database.transaction(TABLE, mode, { durability: 'strict' })
+      const transaction = database.transaction(TABLE, mode, { durability })
       const requests = ask(transaction.objectStore(TABLE))
       transaction.oncomplete = () => resolve(requests.at(-1)?.result)
       transaction.onabort = () => reject(transaction.error)
@@ -98,7 +102,9 @@ async function copy(): Promise<void> {
   const characters = entries.reduce((sum, { value }) => sum + (value?.length ?? 0), 0)
   rested = new Promise((resolve) => setTimeout(resolve, Math.min(characters / PER_MS, LONGEST_REST)))
   try {
-    await inTable('readwrite', (table) => entries.map((entry) => table.put({ ...entry, uid })))
+    // What counts as saved outlives an empty battery, too. Drafts change with each key, and aren't worth that.
+    const isSaved = entries.some(({ key }) => lifetimeOf(key) === 'unsent')
+    await inTable('readwrite', (table) => entries.map((entry) => table.put({ ...entry, uid })), isSaved ? 'strict' : 'relaxed')
   } catch (error) {
     console.warn('What waits to be sent has no second copy', error)
     // The next change takes them along.
