@@ -128,7 +128,9 @@ export class Log {
     const { entries } = this
     const own = entries.findLastIndex(({ by, isNamed }) => !isNamed && by === entry.by)
     let [best, least] = [entries.at(-1)!, Number.POSITIVE_INFINITY]
-    for (const one of entries.slice(Math.max(0, own)).slice(-30).reverse()) {
+    const since = entries.slice(Math.max(0, own)).slice(-30)
+    if (since.length === 1) return best
+    for (const one of since.reverse()) {
       const differing = this.differing(one, entry)
       if (differing > 0 && differing < least) [best, least] = [one, differing]
     }

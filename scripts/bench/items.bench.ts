@@ -75,10 +75,15 @@ export async function* rows(): AsyncGenerator<Row> {
   const backlog = new Device()
   const all = [...versions(10)]
   let start = performance.now()
-  for (const data of all) for (let rid = 0; rid < 100; rid++) backlog.hear(`${rid}`, { ...data })
+  for (const data of all) {
+    for (let rid = 0; rid < 100; rid++) {
+      backlog.hear(`${rid}`, { ...data })
+      backlog.outbox.shown(RULES, PEER, `${rid}`, { dataType: 'task', data: backlog.newest } as JsonEnvelope)
+    }
+  }
   await backlog.outbox.whenSaved()
   yield {
-    name: '1,000 changes of colleagues to 100 tasks',
+    name: '1,000 changes of colleagues to 100 tasks, heard and shown',
     value: milliseconds(performance.now() - start),
     note: `${megabytes(backlog.stored)} stored`,
   }
