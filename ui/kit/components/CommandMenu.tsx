@@ -149,6 +149,9 @@ function useGone(isClosed: boolean): boolean {
   return isGone && isClosed
 }
 
+/** As long as a sheet takes to rise, also where it waits for the keyboard first. */
+const LONGEST_RISE = 1000
+
 /**
  * A tap beside the field that one writes in also puts the screen's keyboard away, and the window grows while the menu opens. The sheet comes
  * by being scrolled up, and would stay where the lower window ended: below the edge.
@@ -157,20 +160,26 @@ function useFullHeight(sheet: RefObject<HTMLElement | null>, isOpen: boolean): v
   useEffect(() => {
     if (!isOpen) return
     let frame = 0
+    let until = 0
     const rise = () => {
       const scroller = sheet.current?.closest('[data-sheet-scroll]')
-      const isComing = scroller?.closest('[data-entering]')
       // One that hasn't set out yet finds the new height by itself.
-      if (!scroller || (!isComing && scroller.scrollTop === 0)) return
-      scroller.scrollTo({ top: scroller.scrollHeight, behavior: 'instant' })
-      if (!isComing) return
-      // It waits for the end of its way, and may only just set out for the old place.
-      scroller.dispatchEvent(new Event('scrollend'))
-      frame = requestAnimationFrame(rise)
+      if (scroller && (scroller.scrollTop > 0 || scroller.closest('[data-entering]'))) {
+        scroller.scrollTo({ top: scroller.scrollHeight, behavior: 'instant' })
+        // It waits for the end of its way.
+        scroller.dispatchEvent(new Event('scrollend'))
+      }
+      // It may only just set out for the old place.
+      if (performance.now() < until) frame = requestAnimationFrame(rise)
     }
-    window.addEventListener('resize', rise)
+    const onResize = () => {
+      cancelAnimationFrame(frame)
+      until = performance.now() + LONGEST_RISE
+      rise()
+    }
+    window.addEventListener('resize', onResize)
     return () => {
-      window.removeEventListener('resize', rise)
+      window.removeEventListener('resize', onResize)
       cancelAnimationFrame(frame)
     }
   }, [sheet, isOpen])
