@@ -48,7 +48,8 @@ export default function LoginPage() {
   const [isBanned, setBanned] = useState<boolean>()
   const [countries, setCountries] = useState<readonly Country[]>([])
   const [country, setCountry] = useState<Country>()
-  const code = country?.code ?? defaultCode(getLanguage())
+  const usualCode = defaultCode(getLanguage())
+  const code = country?.code ?? usualCode
 
   useLayoutEffect(takeEarlyLogin, [])
   useEffect(() => {
@@ -195,7 +196,12 @@ export default function LoginPage() {
               </div>
             </div>
             <footer className="flex shrink-0 items-center justify-between gap-4 px-6 py-3 text-typo-secondary text-xs">
-              <LanguageChoice beforeReload={() => keepTypedPhone(wholePhone(code, values.phone))} />
+              <LanguageChoice
+                beforeReload={() => {
+                  // The country alone is the old language's, unless somebody has chosen it.
+                  if (values.phone || code !== usualCode) keepTypedPhone(wholePhone(code, values.phone))
+                }}
+              />
               <span dir="ltr" className="flex gap-3">
                 {!isWhitebrand && homepage && (
                   <a href={homepage} target="_blank" rel="noreferrer" className="hover:text-primary">
