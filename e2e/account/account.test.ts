@@ -106,6 +106,14 @@ test('another language holds on every device, and signing out leaves nothing beh
   await phone.getByTestId('phone-number').waitFor()
   await expect.poll(kept).not.toMatch(/"(kv|list)_|uid|Nobody else/)
   expect(await phone.getByText('This device was signed out.').count()).toBe(0)
+
+  // What is chosen before the login holds for the account, too.
+  await phone.getByTestId('login-language').click()
+  await phone.getByTestId('language-fa').click()
+  await phone.getByTestId('login-language').filter({ hasText: 'فارسی' }).waitFor()
   await logIn(phone, PHONE)
+  await expect.poll(() => daniel.evaluate(() => localStorage.getItem('next_language'))).toBe('fa')
+  await phone.reload()
+  await phone.getByPlaceholder('جستجو').first().waitFor()
   expect(program.complaints).toEqual([])
 })

@@ -61,6 +61,18 @@ test('Back takes back one step: the emoji, the conversation, what was searched f
   await expect.poll(() => search.inputValue()).toBe('')
   expect(phone.url()).toMatch(/#\/im$/)
 
+  // Whatever tabs one has looked at, home is one step away.
+  const go = async (tab: string, address: RegExp) => {
+    await phone.getByTestId(tab).tap()
+    await phone.waitForURL(address)
+  }
+  await go('tabs-workSpace', /workspace$/)
+  await go('tabs-home', /#\/im$/)
+  await go('tabs-workSpace', /workspace$/)
+  await go('tabs-showcase', /showcase$/)
+  await back()
+  await phone.waitForURL(/#\/im$/)
+
   // A dialog of several pages goes back to its first one.
   await phone.getByTestId('drawerButton').tap()
   await phone.getByTestId('settings').tap()

@@ -67,3 +67,54 @@ test.each([
   const offered = page.getByTestId('inviteUserModal-contact').and(page.locator(':enabled'))
   expect(await choose(offered, [0, 1, 2], pause)).toEqual([0, 1, 2])
 })
+
+test('menus come at the first tap, also while the keyboard of the screen goes', async () => {
+  const page = await program.open({ viewport: PORTRAIT, hasTouch: true, isMobile: true, reducedMotion: 'no-preference' })
+  await logIn(page, '9121111111')
+  await page.locator('[data-testid=recent-item][data-key^=u]').filter({ hasText: 'Daniel' }).first().tap()
+  const field = page.getByTestId('compose-field')
+  await field.fill('Hello')
+  await page.getByTestId('send-button').tap()
+  const entry = page.getByRole('menuitem').last()
+  const isInSight = async () => {
+    const { y, height } = (await entry.count()) === 0 ? { y: 0, height: 0 } : (await entry.boundingBox())!
+    return y > PORTRAIT.height / 2 && y + height <= PORTRAIT.height
+  }
+  // As the sheet sets out, on its way, and at its place.
+  for (const button of [
+    page.getByTestId('bubble').filter({ hasText: 'Hello' }),
+    page.getByTestId('speed-dial'),
+    page.getByTestId('dialog-more'),
+  ])
+    for (const pause of [0, 100, 500]) {
+      await field.tap()
+      await page.setViewportSize({ ...PORTRAIT, height: 350 })
+      await button.tap()
+      await page.waitForTimeout(pause)
+      await page.setViewportSize(PORTRAIT)
+      await expect.poll(isInSight).toBe(true)
+      await page.keyboard.press('Escape')
+      await entry.waitFor({ state: 'detached' })
+    }
+  await page.context().close()
+})
+
+test('a short message in a group opens its menu wherever it is tapped', async () => {
+  const page = await program.open({ viewport: PORTRAIT, hasTouch: true, isMobile: true })
+  await logIn(page, '9122222222')
+  await page.getByTestId('recent-item').filter({ hasText: 'ناهار پنجشنبه' }).first().tap()
+  const bubble = page
+    .getByTestId('bubble')
+    .filter({ has: page.locator('button:disabled') })
+    .last()
+  const { width, height } = (await bubble.boundingBox())!
+  const reply = page.getByTestId('message-reply')
+  for (const y of [4, 12, 20, 28, 36, height - 4])
+    for (const x of [16, width / 2]) {
+      await bubble.tap({ position: { x, y } })
+      await reply.waitFor()
+      await page.keyboard.press('Escape')
+      await reply.waitFor({ state: 'detached' })
+    }
+  await page.context().close()
+})

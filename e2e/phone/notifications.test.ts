@@ -1,0 +1,92 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// Phones with Android show notifications of a service worker only. They outlive their page.
+
+let program: Program
+let phone: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  phone = await program.open({ viewport: { width: 360, height: 700 }, hasTouch: true, isMobile: true, permissions: ['notifications'] })
+  daniel = await program.open()
+  await phone.addInitScript(() => {
+    window.Notification = new Proxy(Notification, {
+      construct() {
+        throw new TypeError('Illegal constructor')
+      },
+    })
+    document.hasFocus = () => sessionStorage.getItem('away') === null
+  })
+  await phone.evaluate(() => navigator.serviceWorker.ready.then(() => true))
+  await phone.reload()
+  await Promise.all([logIn(phone, '9121111111'), logIn(daniel, '9122222222')])
+  await daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click()
+})
+afterAll(() => program?.close())
+
+const shown = () =>
+  phone.evaluate(async () => {
+    const registration = await navigator.serviceWorker.getRegistration()
+    return (await registration!.getNotifications()).map(({ title, body }) => `${title}: ${body}`)
+  })
+
+/** Daniel writes while the phone shows its list of conversations, and nobody looks at it. */
+async function write(text: string) {
+  await phone.evaluate(() => {
+    location.hash = '#/im'
+    sessionStorage.setItem('away', 'true')
+  })
+  await phone.getByTestId('tabs-home').waitFor()
+  await daniel.getByTestId('compose-field').fill(text)
+  await daniel.getByTestId('send-button').click()
+  await expect.poll(shown).toEqual([`Daniel Novak: ${text}`])
+}
+
+/** What a press on the notification does. Only a real one may bring a window to the front. */
+const press = () =>
+  phone
+    .context()
+    .serviceWorkers()[0]!
+    .evaluate(async () => {
+      const worker = self as unknown as {
+        registration: ServiceWorkerRegistration
+        clients: { openWindow(url: string): Promise<unknown> }
+        openAt(address: string): Promise<unknown>
+      }
+      worker.clients.openWindow = async (url) => url
+      const [one] = await worker.registration.getNotifications()
+      return worker.openAt(one!.data).catch(() => null)
+    })
+
+test('a notification shows on the phone, leads to its conversation, and goes when that is read', async () => {
+  await write('The keys are with Babak')
+  await press()
+  await phone.waitForURL(/#\/im\/u\d+$/)
+  await phone.evaluate(() => sessionStorage.removeItem('away'))
+  await phone.getByTestId('bubble').filter({ hasText: 'The keys' }).tap()
+  await expect.poll(shown).toEqual([])
+})
+
+test('it outlives its page, whose next start withdraws it when it is read; signing out withdraws what is left', async () => {
+  await write('Where are you?')
+  await phone.goto('about:blank')
+  const opened = await press()
+  expect(opened).toMatch(/#\/im\/u\d+$/)
+  await phone.goto(String(opened))
+  await phone.evaluate(() => sessionStorage.removeItem('away'))
+  await phone.getByTestId('bubble').filter({ hasText: 'Where are you?' }).tap()
+  await expect.poll(shown).toEqual([])
+  await phone.keyboard.press('Escape')
+
+  await write('Nobody else should read this')
+  await phone.getByTestId('drawerButton').tap()
+  await phone.getByTestId('settings').tap()
+  await phone.getByTestId('settings-sign-out').tap()
+  await phone.getByTestId('confirm-modal-confirm-button').tap()
+  await phone.getByTestId('phone-number').waitFor()
+  await expect.poll(shown).toEqual([])
+  expect(program.complaints).toEqual([])
+})
