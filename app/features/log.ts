@@ -85,12 +85,18 @@ export class Log {
   private readonly entries: Entry[] = []
   private readonly names = new Map<string, Entry>()
   /** Edits that were in a later version before they came themselves. */
-  private readonly done = new Set<string>()
+  private readonly done: Set<string>
 
   private whole!: Field<Data>
   private merged: Data | undefined
 
-  constructor(private readonly ownId: number) {}
+  /** `before` is the log that this one replaces, with fewer versions. */
+  constructor(
+    private readonly ownId: number,
+    before?: Log,
+  ) {
+    this.done = new Set(before?.done)
+  }
 
   /** `whole` is how the item's fields are compared and merged now. */
   add(whole: Field<Data>, { data: told, by, date }: Version): void {
@@ -106,14 +112,16 @@ export class Log {
     const last = entries.at(-1)
     if (last) {
       const known = isNamed && names.get(edit.from)
-      const base = known || this.nearest(entry)
+      // Whatever a late write was made from, it brings nothing new.
+      const isDone = this.done.has(name)
+      const base = known || (isDone ? entries[0]! : this.nearest(entry))
       const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
       for (const one of (isNamed && edit.more) || []) {
         if (names.has(one)) lacks.delete(names.get(one)!)
         else this.done.add(one)
       }
       entry.lacks = lacks
-      entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known)))
+      entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known && !isDone)))
     }
     if (this.done.has(name)) entry.deed = null
     entries.push(entry)
@@ -169,7 +177,8 @@ export class Log {
     const judged = own && this.names.get(own.id)
     let start = Math.min(end, judged?.at ?? end) - 1
     const isSame = (one: Entry) => {
-      if (lacks.has(one) || one.lacks.size > lacks.size) return false
+      // What came late says more than was done in it.
+      if (lacks.has(one) || this.done.has(one.name) || one.lacks.size > lacks.size) return false
       let count = 0
       for (const other of lacks) if (other.at < one.at) count++
       return count === one.lacks.size && [...one.lacks].every((other) => lacks.has(other))

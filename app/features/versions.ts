@@ -142,7 +142,7 @@ export class Versions {
     const most = this.isNeeded(key) ? MOST_VERSIONS : VERSIONS
     // Seldom, since all that is left has to be compared again.
     const isLong = versions.length > 1.5 * most
-    const { log, read } = (!isLong && before) || { log: undefined, read: 0 }
+    const { log, read } = (!isLong && before) || { log: before?.log && new Log(this.ownId(), before.log), read: 0 }
     const lost = this.lost(key)
     this.items.delete(key)
     this.items.set(key, { versions: isLong ? versions.slice(-most) : versions, lost, isCurrent: true, log, read })
