@@ -12,8 +12,6 @@ export interface FormPlace {
   submissionId?: string | null
   /** Who gives the answers, where they are for that person and the administrators alone. */
   senderId?: number | null
-  /** Whoever saves the answers sends what the rows of their tables hold (`sendHeldFiles`). Until then nothing leaves this device. */
-  holdsFiles?: boolean
 }
 
 interface Sending {

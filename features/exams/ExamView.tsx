@@ -18,7 +18,7 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const exam = useExam(group)
   const load = useGroupLoad(peer)
   const definition = useMemo(() => definitionOf(group), [group])
-  const place = useMemo(() => ({ peer, holdsFiles: true }), [peer])
+  const place = useMemo(() => ({ peer }), [peer])
   const isDesigned = definition.questions.length > 0
   const own = exam?.sheets.filter(({ senderId }) => senderId === Api.getUid()) ?? []
   const unfinished = own.find(({ status }) => status === ExamAnswerState.ANSWERING)

@@ -80,7 +80,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
   }
 
   return (
-    <FormPlaceContext value={{ peer, holdsFiles: true }}>
+    <FormPlaceContext value={{ peer }}>
       <ModalFrame
         isOpen={isOpen}
         onClose={onClose}

@@ -76,7 +76,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   )
   const isSecondPress = useSecondPress()
   const senderId = edited?.senderId ?? Api.getUid()
-  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId, holdsFiles: true }), [peer, rid, senderId])
+  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
 
   if (isClosed) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
   if (!answers) return <FormSkeleton />

@@ -250,7 +250,7 @@ export function TaskFields({
           <h3 className="mb-4 font-semibold text-base text-typo-primary first-letter:uppercase">
             {text('modal.editTask.customFieldsTitle')}
           </h3>
-          <FormPlaceContext value={{ peer: groupPeer(group.id), holdsFiles: true }}>
+          <FormPlaceContext value={{ peer: groupPeer(group.id) }}>
             {ownFields.map((field, index) => (
               <FormField
                 key={field.tag ?? `headline-${index}`}

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { type FormPlace, sendAnswerFile } from '../../../app/features/answer-files'
 import { holdFile } from '../../../app/features/held-files'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
@@ -24,7 +23,6 @@ import {
   toStoredValue,
 } from './element'
 import { type AnswerProps, FormField } from './FormField'
-import { useFormPlace } from './place'
 import { problemOf } from './rules'
 
 type Row = readonly Cell[]
@@ -165,11 +163,13 @@ export function TableView({
   )
 }
 
-/** Files of a row get their ids when the row is done, so that its cells can name them. A single one stands in its cell as its bare id. */
-async function toCell(place: FormPlace, { tag, type }: FormElement, value: FieldValue): Promise<Cell> {
+/**
+ * Files of a row get their ids when the row is done, so that its cells can name them. Whoever saves the table sends them (`sendHeldFiles`). A
+ * single one stands in its cell as its bare id.
+ */
+async function toCell({ tag, type }: FormElement, value: FieldValue): Promise<Cell> {
   if (!FILE_TYPES.includes(type) || !Array.isArray(value)) return { tag, value: toStoredValue(value, type) }
   const name = async (file: File) => {
-    if (!place.holdsFiles) return sendAnswerFile(place, file)
     const { rid, kept } = holdFile(file)
     await kept
     return rid
@@ -194,7 +194,6 @@ function FormTableModal({
   onClose: () => void
   onSave: (row: Row) => void
 }) {
-  const place = useFormPlace()
   const [first] = useState<Record<string, FieldValue>>(() =>
     Object.fromEntries(
       columns.map((column) => {
@@ -208,7 +207,7 @@ function FormTableModal({
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
     const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
-    const cells = await Promise.all(filled.map((column) => toCell(place, column, values[column.tag]!)))
+    const cells = await Promise.all(filled.map((column) => toCell(column, values[column.tag]!)))
     // Cells of columns that are gone stay as they are.
     const others = row.filter(({ tag }) => !columns.some((column) => column.tag === tag))
     onSave([...cells, ...others])
