@@ -22,3 +22,10 @@ export function useChanges<Value>(stored: Value, whole: Pick<Whole<Value>, 'fiel
     })
   return { value, change, changes, hasChanges }
 }
+
+/** The rows with a new or changed one, and the same as whoever changed it saw them, for `change`. */
+export function withRow<Row>(rows: readonly Row[], key: keyof Row, row: Row, seen?: Row): [to: readonly Row[], from: readonly Row[]] {
+  const from = rows.map((one) => (one[key] === seen?.[key] ? seen : one))
+  const isThere = from.some((one) => one[key] === row[key])
+  return [isThere ? from.map((one) => (one[key] === row[key] ? row : one)) : [...from, row], from]
+}

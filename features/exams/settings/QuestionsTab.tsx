@@ -1,5 +1,6 @@
 import { FormattedMessage } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
+import { withRow } from '../../../ui/elements/use-changes'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import type { ExamQuestion } from '../definition'
 import { useExam } from '../sheets'
@@ -21,11 +22,7 @@ export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProp
       'questions',
       questions.filter((question) => question.id !== id),
     )
-  const save = (question: ExamQuestion, seen?: ExamQuestion) => {
-    const before = questions.map((one) => (one.id === seen?.id ? seen : one))
-    const isThere = before.some(({ id }) => id === question.id)
-    set('questions', isThere ? before.map((one) => (one.id === question.id ? question : one)) : [...before, question], before)
-  }
+  const save = (question: ExamQuestion, seen?: ExamQuestion) => set('questions', ...withRow(questions, 'id', question, seen))
   return (
     <>
       <Rows

@@ -1,5 +1,6 @@
 import { FormattedMessage } from 'react-intl'
 import type { FormElement } from '../../../ui/elements/form/element'
+import { withRow } from '../../../ui/elements/use-changes'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import type { TabProps } from './ExamSettingsModal'
 import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
@@ -15,11 +16,7 @@ export function SignUpTab({ fields, set }: TabProps) {
       'signUp',
       elements.filter((element) => element.tag !== tag),
     )
-  const save = (element: FormElement, seen: FormElement) => {
-    const before = elements.map((one) => (one.tag === seen.tag ? seen : one))
-    const isThere = before.some(({ tag }) => tag === element.tag)
-    set('signUp', isThere ? before.map((one) => (one.tag === element.tag ? element : one)) : [...before, element], before)
-  }
+  const save = (element: FormElement, seen: FormElement) => set('signUp', ...withRow(elements, 'tag', element, seen))
   return (
     <>
       {elements.length === 0 && (

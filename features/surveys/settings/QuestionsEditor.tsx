@@ -4,6 +4,7 @@ import { deletionOf } from '../../../app/features/attempts'
 import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
+import { withRow } from '../../../ui/elements/use-changes'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
@@ -37,11 +38,7 @@ export function QuestionsEditor({
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
     if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))
   }
-  const save = (question: Question, seen?: Question) => {
-    const before = questions.map((one) => (one.id === seen?.id ? seen : one))
-    const isThere = before.some(({ id }) => id === question.id)
-    onChange(isThere ? before.map((one) => (one.id === question.id ? question : one)) : [...before, question], before)
-  }
+  const save = (question: Question, seen?: Question) => onChange(...withRow(questions, 'id', question, seen))
   return (
     <>
       <ul className="-mx-2 flex flex-col">
