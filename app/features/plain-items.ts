@@ -2,7 +2,7 @@ import type { Json } from '../../api/exact-json'
 import { flag, list as listed, long, number, text as readText, timeOrNull } from '../../api/read'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
-import { answered, capital, dateText, formatText } from '../texts'
+import { answered, capital, dateText, durationText, formatText } from '../texts'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
 import { type Data, type Field, type Fields, ids, latest, lines, singleOf } from './fields'
 import { useFeatureState } from './group-items'
@@ -40,14 +40,15 @@ const knowing = <Read extends Reader<unknown>, More extends object>(read: Read, 
 
 export { flag, long, number }
 
+/** The lines of a text that weren't there before. */
+export function newLines(value: string | null, before: string | null): string {
+  const known = new Set(before?.split('\n'))
+  const news = value?.split('\n').filter((line) => !known.has(line)) ?? []
+  return news.join('\n')
+}
+
 /** What people write. Its writer reads the lines again that are his. */
-export const text = knowing(readText, {
-  say(value: string | null, before: string | null) {
-    const known = new Set(before?.split('\n'))
-    const news = value?.split('\n').filter((line) => !known.has(line)) ?? []
-    return news.join('\n')
-  },
-})
+export const text = knowing(readText, { say: newLines })
 
 /** A field that is merged in a way of its own. */
 export const merged = <Value>(read: Reader<Value>, merge: Merged<Value>['merge']): Merged<Value> => knowing(read, { merge })
@@ -96,6 +97,9 @@ export const moment = (value: unknown): string => {
   const time = timeOrNull(value)
   return time === null ? '' : dateText(time)
 }
+
+/** How a length reads that is stored in minutes. */
+export const minutes = (count: number): string => (count > 0 ? durationText(count * 60_000) : '')
 
 /** What a description reads. */
 export type FieldsOf<D extends Description> = { readonly [Name in keyof D]: ReturnType<D[Name]> }

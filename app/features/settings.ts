@@ -3,6 +3,7 @@ import { parseJson } from '../../api/exact-json'
 import { mustBeOnline } from '../account/online'
 import { changeSetting, isGroupAdmin, setting } from '../peers/group'
 import { tellRefusal } from '../refusals'
+import { answered, capital, formatText } from '../texts'
 import { type Field, partsOf } from './fields'
 
 /** A setting that holds more than one thing, and is stored as a text. */
@@ -15,6 +16,12 @@ export interface Whole<Value> {
   /** How a decision reads for its author when it gave way to another, by its column. `title` is that of its row. Texts read as they are. */
   said?: Readonly<Record<string, (value: never, title: string) => string>>
 }
+
+/** For `said`: what is decided under the name that a text gives it. */
+export const named =
+  <Value>(textId: string, show: (value: Value) => string) =>
+  (value: Value): string =>
+    answered(capital(formatText(textId)), show(value))
 
 /** What somebody has changed: as he saw it, and as he left it. */
 export interface Change<Value> {
@@ -46,6 +53,7 @@ export function lostWords<Value>(
     for (const [name, part] of after) if (before.get(name) !== part) own.set(name, part)
   }
   const there = partsOf(field, now)
+  // Names end with the column and a space: "questions q1 title ".
   const valueIn = (name: string, part = '') => parseJson(part.slice(name.length + 1) || '""')
   const lost = [...own].flatMap(([name, part]) => {
     if (there.get(name) === part) return []

@@ -1,8 +1,9 @@
 import { type Json, parseLong, writeJson } from '../../api/exact-json'
 import { type Field, members, rows } from '../../app/features/fields'
-import { amendSetting, type Change, type Whole } from '../../app/features/settings'
+import { minutes, moment } from '../../app/features/plain-items'
+import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
-import { answered, dateText, durationText, formatText, numberText } from '../../app/texts'
+import { answered, numberText } from '../../app/texts'
 import { type Choice, type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
@@ -137,7 +138,6 @@ const lists = { questions: rows('id', { choices: rows('id') }), signUp: rows('ta
 const definition = members(lists) as unknown as Field<ExamDefinition>
 /** A time that was taken away is none. */
 const NO_TIMES = { startTime: null, endTime: null }
-const moment = (textId: string) => (time: number | null) => answered(formatText(textId), time === null ? '' : dateText(time))
 
 /** How several administrators change one exam: each question, choice, element and page by itself. */
 export const EXAM: Whole<ExamDefinition> = {
@@ -148,10 +148,10 @@ export const EXAM: Whole<ExamDefinition> = {
   said: {
     score: (points: number, title) => answered(title, numberText(points)),
     correct_ids: (_, title) => title,
-    durationLimit: (minutes: number) => answered(formatText('exam.settings.duration.label'), durationText(minutes * 60_000)),
-    submissionLimit: (count: number) => answered(formatText('exam.settings.submissionLimit'), numberText(count)),
-    startTime: moment('modals.examCorrection.startDateLabel'),
-    endTime: moment('modals.examCorrection.endDateLabel'),
+    durationLimit: named('exam.settings.duration.label', minutes),
+    submissionLimit: named('exam.settings.submissionLimit', numberText),
+    startTime: named('modals.examCorrection.startDateLabel', moment),
+    endTime: named('modals.examCorrection.endDateLabel', moment),
   },
 }
 

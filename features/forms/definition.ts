@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { type Field, latest, members, rows } from '../../app/features/fields'
-import { amendSetting, type Change, type Whole } from '../../app/features/settings'
+import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
-import { answered, formatText, numberText } from '../../app/texts'
+import { numberText } from '../../app/texts'
 import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
 
 /** A page of a form; its elements name it by its tag. */
@@ -143,7 +143,7 @@ const SETTINGS: Whole<FormSettings> = {
   field: members() as unknown as Field<FormSettings>,
   read: readSettings,
   write: (settings, stored) => changeSettings(stored, settings),
-  said: { submissionLimit: (count: number) => answered(formatText('modals.formSettings.submissionLimit'), numberText(count)) },
+  said: { submissionLimit: named('modals.formSettings.submissionLimit', numberText) },
 }
 
 export const saveSettings = (gid: number, change: Change<FormSettings>): Promise<void> => amendSetting(gid, SETTINGS, [change])

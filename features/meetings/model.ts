@@ -7,6 +7,7 @@ import {
   last,
   list as listOf,
   merged,
+  minutes,
   moment,
   namedFields,
   prose,
@@ -15,7 +16,7 @@ import {
   text,
   whole,
 } from '../../app/features/plain-items'
-import { answered, commaText, durationText, formatText } from '../../app/texts'
+import { answered, commaText, formatText } from '../../app/texts'
 import { personCell } from '../../ui/elements/spreadsheet/cells'
 import { stripAlpha } from '../../ui/kit/theme/color'
 
@@ -99,7 +100,6 @@ const marks = merged(standingsOf, rows('id'))
 const members = at('member_user_ids', merged(people, ids))
 
 const TEXTS = 'modals.meeting'
-const minutes = (count: number): string => (count > 0 ? durationText(count * 60_000) : '')
 const type = (value: unknown): number => (value === undefined ? ONLINE : number(value))
 
 /** What people write in a meeting: each field, how it is read, and where it stands in the item if under another name. */

@@ -2,9 +2,10 @@ import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { type Field, members, rows } from '../../app/features/fields'
-import { amendSetting, type Change, type Whole } from '../../app/features/settings'
+import { minutes, moment } from '../../app/features/plain-items'
+import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
-import { answered, dateText, durationText, formatText, numberText } from '../../app/texts'
+import { numberText } from '../../app/texts'
 import { type Choice, isRecord, readJson } from '../../ui/elements/form/element'
 
 /** Numbers that stored surveys use. */
@@ -87,7 +88,6 @@ const lists = { questions: rows('id', { choices: rows('id') }), start_page: memb
 const survey = members(lists) as unknown as Field<Survey>
 /** A time that was taken away is none. */
 const NO_TIMES = { start_time: null, end_time: null }
-const moment = (textId: string) => (time: number | null) => answered(formatText(textId), time === null ? '' : dateText(time))
 
 /** How several administrators change one survey: each question, choice and page by itself. */
 export const SURVEY: Whole<Survey> = {
@@ -101,10 +101,10 @@ export const SURVEY: Whole<Survey> = {
   // Every rule is written, for programs that expect it.
   write: writeJson,
   said: {
-    duration_limit: (minutes: number) => answered(formatText('survey.duration'), durationText(minutes * 60_000)),
-    submission_limit: (count: number) => answered(formatText('survey.limit'), numberText(count)),
-    start_time: moment('survey.startTime'),
-    end_time: moment('survey.endTime'),
+    duration_limit: named('survey.duration', minutes),
+    submission_limit: named('survey.limit', numberText),
+    start_time: named('survey.startTime', moment),
+    end_time: named('survey.endTime', moment),
   },
 }
 

@@ -1,5 +1,4 @@
-import { called, groupItems, type Item, last, long, moment, number, prose, text, wordsBy } from '../../app/features/plain-items'
-import { durationText } from '../../app/texts'
+import { called, groupItems, type Item, last, long, minutes, moment, number, prose, text, wordsBy } from '../../app/features/plain-items'
 import { direction, money } from '../finance/currency'
 
 const task = { _title: text, _status: last(text), _description: prose }
@@ -8,7 +7,7 @@ const TIMES = 'modals.workgroup.workgroupTimeTrackAddOrUpdate'
 const time_track = {
   start_date: called(`${TIMES}.entranceTime`, long, moment),
   end_date: called(`${TIMES}.leavingTime`, long, moment),
-  miscellaneous_duration: called(`${TIMES}.miscellaneous`, number, (minutes) => durationText(minutes * 60_000)),
+  miscellaneous_duration: called(`${TIMES}.miscellaneous`, number, minutes),
   description: text,
 }
 
