@@ -1,7 +1,7 @@
 import { flag, list, long, number, numberOrNull, people, text, textOrNull, timeOrNull } from '../../api/read'
 import { answer, asText, type Data, type Field, ids, latest, lines, members, orNone, rows } from '../../app/features/fields'
 import type { ItemRules } from '../../app/features/judge'
-import { called, type Description, last, merged, mergingOf, moment, said, text as words, wordsBy } from '../../app/features/plain-items'
+import { called, type Description, last, merged, mergingOf, moment, newLines, said, wordsBy } from '../../app/features/plain-items'
 import { numberText, percentText } from '../../app/texts'
 import { answerWords } from '../../ui/elements/form/answer-words'
 import {
@@ -48,7 +48,7 @@ interface ValueType<Value, Typed> {
 const same = <Value>(value: Value): Value => value
 
 const byLast = { merge: () => latest }
-const bare = { say: () => words.say }
+const bare = { say: () => newLines }
 const title: ValueType<string, string> = { ...bare, read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() }
 const prose: ValueType<string | null, string> = {
   ...bare,
@@ -106,17 +106,16 @@ const many = <Id extends string | number>(read: (stored: unknown) => readonly Id
 })
 
 const steps = rows('title', { checked: latest }, true)
+const titlesIn = (list: string): string =>
+  readChecklist(list)
+    .map(({ title }) => title)
+    .join('\n')
 const checklist: ValueType<string | null, readonly ChecklistItem[]> = {
   read: textOrNull,
   edit: readChecklist,
   save: (items) => (items.length > 0 ? JSON.stringify(items) : null),
   merge: () => orNone(asText(steps)),
-  say: () => (value, before) => {
-    const known = new Set(readChecklist(before).map(({ title }) => title))
-    return readChecklist(value)
-      .flatMap(({ title }) => (known.has(title) ? [] : title))
-      .join('\n')
-  },
+  say: () => (value, before) => newLines(titlesIn(value), titlesIn(before)),
   follow: () => steps,
 }
 

@@ -1,7 +1,7 @@
 import { answered, commaText, formatDate, getLanguage } from '../../../app/texts'
-import { loadPeople, numberCell, personCell } from '../spreadsheet/cells'
+import { loadPeople, numberCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
-import { timeText } from './answer-words'
+import { plainAnswer } from './answer-words'
 import { divisionNames } from './DivisionField'
 import {
   type Cell,
@@ -11,7 +11,6 @@ import {
   NO,
   readDay,
   readElements,
-  readMinutes,
   readRows,
   readUserIds,
   FormFieldType as T,
@@ -40,21 +39,17 @@ export async function cellOf(element: FormElement, value: string, number: number
       const lines = await Promise.all(readRows(value).map((row) => lineOf(columns, row)))
       return lines.filter(Boolean).join('\n')
     }
-    case T.USER: {
-      const people = readUserIds(value)
-      await loadPeople(people)
-      return commaText(people.map(personCell))
-    }
+    case T.USER:
+      await loadPeople(readUserIds(value))
+      return plainAnswer(element, value) ?? ''
     case T.COUNTRY_DIVISION:
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
       const time = readDay(value)
       return time === null ? '' : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
     }
-    case T.PICKER_TIME: {
-      const minutes = readMinutes(value)
-      return minutes === null ? '' : timeText(minutes)
-    }
+    case T.PICKER_TIME:
+      return plainAnswer(element, value) ?? ''
     case T.SWITCH:
       if (getLanguage() === 'fa') return value
       return value === YES ? 'yes' : value === NO ? 'no' : ''

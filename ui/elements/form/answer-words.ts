@@ -1,3 +1,4 @@
+import { newLines } from '../../../app/features/plain-items'
 import { answered, clockDigits, commaText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../../app/texts'
 import { personCell } from '../spreadsheet/cells'
 import {
@@ -58,11 +59,8 @@ export function answerWords(elements: readonly FormElement[], to: readonly Cell[
       const was = before.get(tag) ?? ''
       if (value === was) return []
       const element = byTag.get(tag) ?? { type: T.EDITTEXT_TEXT_SINGLELINE, title: '' }
-      const known = new Set(plainAnswer(element, was)?.split('\n'))
-      const news = plainAnswer(element, value)
-        ?.split('\n')
-        .filter((line) => !known.has(line))
-      return news ? answered(element.title ?? '', news.join('\n')) : (element.title ?? [])
+      const news = newLines(plainAnswer(element, value), plainAnswer(element, was))
+      return news ? answered(element.title ?? '', news) : (element.title ?? [])
     })
     .join('\n')
 }
