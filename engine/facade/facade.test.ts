@@ -3,6 +3,7 @@ import type { JsDialog, JsUploadProgress } from '../../api'
 import { type Gateway, startGateway } from '../../gateway'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
+import { SendMessage } from '../schema/messages'
 import { TestMessenger } from './test-messenger'
 
 let clock: TestClock
@@ -170,6 +171,21 @@ test('the items of a group keep the ids that their feature chose, and another de
   expect(loaded).toMatchObject({ rid, peer, message: { data: { _title: expect.stringContaining('Order the steel') } } })
   expect(loaded!.rawMessage).toContain(`"rid":${rid},`)
   expect(tablet.heard('loadcomplete')).toEqual([{ content: 'loadcomplete', peer, conductorId: '17' }])
+})
+
+test('what belongs to an item that was refused is not sent without it, also when it comes a moment later', async () => {
+  const sara = await newMessenger().logIn(SARA)
+  const { api } = sara
+  const peer = await sara.wait(api.createGroup('Tasks', null, [], 'project'))
+  await clock.pass(1000)
+  const [task, note] = [api.createRandomId(), api.createRandomId()]
+  const item = JSON.stringify({ dataType: 'task', data: { _title: 'Bribes' } })
+  gateway.failNext('NO_PERMISSION', SendMessage.header)
+  api.sendJsonMessage(peer, item, null, task, [])
+  await clock.pass(1000)
+  api.sendJsonMessage(peer, item, task, note, [])
+  await clock.pass(1000)
+  expect(sara.heard('messageerror').map(({ rid }) => rid)).toEqual([task, note])
 })
 
 test('a message is pinned for the whole group', async () => {

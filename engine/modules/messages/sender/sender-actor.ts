@@ -58,6 +58,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   /** Messages whose receiver isn't known here and is being loaded. */
   private readonly meeting = new Set<bigint>()
   private readonly waiters = new Map<bigint, (() => void)[]>()
+  /** What belongs to one of these may come a moment later, and isn't sent either: nothing would say who may read it. */
+  private readonly refused = new Set<bigint>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
 
@@ -130,6 +132,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       this.copies?.keep(local.address, local.file)
     }
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+    this.refused.delete(given.rid)
+    if (given.parentId !== undefined && this.refused.has(given.parentId)) this.fail(given.rid)
     this.announce()
     // All of them: an earlier one may wait for another try, and has to go first.
     this.sendAll()
@@ -279,6 +283,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private fail(rid: bigint): void {
     const message = this.settle(rid)
     if (!message) return
+    this.refused.add(rid)
     this.announce()
     onMessageError(this.modules, message.peer, rid)
     for (const child of this.under(rid)) this.fail(child.rid)
