@@ -62,3 +62,18 @@ test('letters that nothing comes for go where typing goes otherwise', async () =
   await vi.waitFor(() => expect(below.value).toBe('halfab'))
   takers.delete(take)
 })
+
+test('letters stand before what is typed in their field right after it came', async () => {
+  const below = part<HTMLInputElement>('below')
+  const take = () => below
+  part('opener').focus()
+  const settle = expectDialog()
+  type('a', 'b')
+  below.focus()
+  takers.add(take)
+  settle()
+  expect(type('c')).toEqual([true])
+  await null
+  expect(below.value).toBe('halfab')
+  takers.delete(take)
+})

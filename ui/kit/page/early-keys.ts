@@ -122,7 +122,11 @@ export function isEarly(event: KeyboardEvent): boolean {
   const { activeElement } = document
   // Several of these together choose another language.
   if (!early || MODIFIERS.includes(event.key)) return false
-  if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) return false
+  if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) {
+    // The field may have had the keyboard before its letters could be given: they stand before this one.
+    if (activeElement === taker()) findField()
+    return false
+  }
   if (keep(event, early)) return true
   if (!isWriting(event)) letGo()
   return false
