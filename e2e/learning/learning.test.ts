@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { AddUserRole, CreateGroup } from '../../engine/schema/groups'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
-import { logIn, openPair, type Program, startProgram } from '../program'
+import { logIn, openPair, type Program, slowDown, startProgram } from '../program'
 
 // Sara teaches, Daniel learns on a phone.
 
@@ -48,8 +48,22 @@ test('a lesson reaches the student, and a question is answered to that student a
   await students.getByText('۱').waitFor()
   await students.click()
   await sara.getByTestId('education-studentListView').getByText('۱').waitFor()
-  await sara.getByTestId('education-studentListView').getByText('Daniel Novak').click()
-  await sara.getByTestId('entry-lesson').click()
+  // Her hands are quicker than her computer: she presses the lesson as soon as nothing covers it.
+  await slowDown(sara, 8)
+  await sara
+    .getByTestId('education-studentListView')
+    .getByText('Daniel Novak')
+    .evaluate(async (student) => {
+      student.closest('button')!.click()
+      const lesson = () => {
+        const card = document.querySelector<HTMLElement>('[data-testid=entry-lesson]')
+        const { x = 0, y = 0 } = card?.getBoundingClientRect() ?? {}
+        return card?.contains(document.elementFromPoint(x + 20, y + 20)) ? card : null
+      }
+      while (!lesson()) await new Promise((later) => setTimeout(later))
+      lesson()!.click()
+    })
+  await slowDown(sara, 1)
   await sara.getByTestId('bubble').filter({ hasText: 'My edges fray' }).waitFor()
   // It stands there at once, also before the service has heard of it.
   await program.stopGateway()

@@ -26,7 +26,8 @@ export default function Root() {
   return (
     <KitProvider language={getLanguage()} messages={getI18n().messages} isNight={isNight}>
       <ErrorBoundary onError={reportCrash} fallback={(error, _, place) => <ErrorPage error={error} place={place} />}>
-        <HashRouter>
+        {/* The page of a new address is drawn at once. Otherwise a quick press still meets the last one, and does what that stands for. */}
+        <HashRouter useTransitions={false}>
           <Page />
         </HashRouter>
       </ErrorBoundary>
