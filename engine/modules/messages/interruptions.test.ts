@@ -224,6 +224,11 @@ test.each(['taken', 'refused', 'taken back'])('what is written under an item tha
   await pass(10_000)
   expect(daniel.modules.messages.chats.get(toSara, part)?.parentId).toBe(fate === 'taken' ? item : undefined)
   expect(sara.modules.messages.chats.get(toDaniel, part)?.messageState).toBe({ taken: 'SENT', refused: 'ERROR' }[fate])
+
+  // The same for what was slower to prepare, such as a file.
+  const late = sara.modules.messages.sendMessage(toDaniel, 'late', null, { parentId: item })
+  await pass(10_000)
+  expect(daniel.modules.messages.chats.get(toSara, late)?.parentId).toBe(fate === 'taken' ? item : undefined)
 })
 
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {

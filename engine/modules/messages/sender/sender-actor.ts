@@ -58,7 +58,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   /** Messages whose receiver isn't known here and is being loaded. */
   private readonly meeting = new Set<bigint>()
   private readonly waiters = new Map<bigint, (() => void)[]>()
-  /** What belongs to one of these may come a moment later, and isn't sent either: nothing would say who may read it. */
+  /** Also those taken back. What belongs to one of these may come a moment later, and isn't sent either: nothing would say who may read it. */
   private readonly refused = new Set<bigint>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
@@ -299,7 +299,10 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
     // It disappears at once. If it reached the service all the same, it comes back and is deleted right after.
-    if (this.remove(rid)) onMessagesDeleted(this.modules, peer, [rid])
+    if (this.remove(rid)) {
+      this.refused.add(rid)
+      onMessagesDeleted(this.modules, peer, [rid])
+    }
     if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
 
