@@ -4,10 +4,10 @@ import { offerFile } from '../../app/host'
 import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
+import { loadPeople, personName } from '../../app/peers/people'
 import { durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
 import { cellOf } from '../../ui/elements/form/answer-cell'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
-import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, ExamQuestionType } from './definition'
 import { answerTo, resultOf, scoreOf } from './scores'
@@ -82,7 +82,7 @@ export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinit
     await loadPeople(sheets.map(({ senderId }) => senderId))
     offerFile(
       'exam-data.xlsx',
-      await toXlsx(await sheetRows(definition, sheets, personCell, await fileNames(peer, sheets)), 'data', 'Exam export'),
+      await toXlsx(await sheetRows(definition, sheets, personName, await fileNames(peer, sheets)), 'data', 'Exam export'),
     )
   } catch (error) {
     tellFailure(error)

@@ -3,9 +3,9 @@ import type { Json } from '../../api/exact-json'
 import { readFeature, useFeatureState } from '../../app/features/group-items'
 import { called, groupItems, last, list, long, moment, number, order, prose, text, whole } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
+import { personName } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
-import { personCell } from '../../ui/elements/spreadsheet/cells'
 import { direction, money } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'
@@ -77,7 +77,7 @@ const items = groupItems({
     amount,
     source_id: called('finance.source', long, titleOf),
     // Only one person is in charge.
-    member_user_ids: called('finance.export.assignee', whole(list(number)), ([uid]) => personCell(uid ?? null)),
+    member_user_ids: called('finance.export.assignee', whole(list(number)), ([uid]) => personName(uid ?? null)),
     tag_ids: list(text),
     category_id: called('finance.category', long, titleOf),
   },

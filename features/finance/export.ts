@@ -2,8 +2,9 @@ import { tellFailure } from '../../app/failures'
 import { whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
 import type { UiPeer } from '../../app/peers/peer'
+import { loadPeople, personName } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
-import { loadPeople, momentCells, numberCell, personCell } from '../../ui/elements/spreadsheet/cells'
+import { momentCells, numberCell } from '../../ui/elements/spreadsheet/cells'
 import { type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { readBook, type Transaction } from './book'
 
@@ -25,7 +26,7 @@ const COLUMNS = [
 ] as const
 
 const toRow = (transaction: Transaction): SheetCell[] => [
-  personCell(transaction.senderId),
+  personName(transaction.senderId),
   ...momentCells(transaction.date),
   // Without a date of its own it counts from the moment it was written down.
   ...(transaction.time === transaction.date ? ['', '', ''] : momentCells(transaction.time)),
@@ -35,7 +36,7 @@ const toRow = (transaction: Transaction): SheetCell[] => [
   transaction.title,
   transaction.source?.title ?? '',
   transaction.tags.map(({ title }) => title).join('\n'),
-  personCell(transaction.memberId),
+  personName(transaction.memberId),
 ]
 
 /** A heading, then a row for each transaction. */

@@ -16,8 +16,8 @@ import {
   text,
   whole,
 } from '../../app/features/plain-items'
+import { personName } from '../../app/peers/people'
 import { answered, commaText, formatText } from '../../app/texts'
-import { personCell } from '../../ui/elements/spreadsheet/cells'
 import { stripAlpha } from '../../ui/kit/theme/color'
 
 // What a meeting group holds, and how each piece of it travels. Ids and sort keys are decimal texts, times epoch milliseconds.
@@ -92,7 +92,7 @@ const standingWords = (standings: Standings, before: Standings): string =>
         role !== before[id]?.role && formatText(`${TEXTS}.meetingMemberTypes.${role}`),
         presence !== before[id]?.presence && formatText(`${TEXTS}.${presence === 'UNSET' ? 'notMarked' : presence.toLowerCase()}`),
       ]
-      return news.some(Boolean) ? answered(personCell(Number(id)) || formatText(`${TEXTS}.guestTitle`), commaText(news)) : []
+      return news.some(Boolean) ? answered(personName(Number(id)) || formatText(`${TEXTS}.guestTitle`), commaText(news)) : []
     })
     .join('\n')
 

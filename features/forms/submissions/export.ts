@@ -1,7 +1,8 @@
+import { loadPeople, personName } from '../../../app/peers/people'
 import { formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
-import { loadPeople, momentCells, personCell } from '../../../ui/elements/spreadsheet/cells'
+import { momentCells } from '../../../ui/elements/spreadsheet/cells'
 import type { SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import type { Submission } from '../forms'
 
@@ -18,7 +19,7 @@ export async function toRows(elements: readonly FormElement[], submissions: read
   const rows = submissions.map(async ({ senderId, date, answers, number }) => {
     const values = new Map(answers.map(({ tag, value }) => [tag, value]))
     const cells = columns.map((element) => cellOf(element, values.get(element.tag) ?? '', number))
-    return [personCell(senderId), ...momentCells(date), ...(await Promise.all(cells))]
+    return [personName(senderId), ...momentCells(date), ...(await Promise.all(cells))]
   })
   return [[...heading, ...columns.map(({ title = '' }) => title)], ...(await Promise.all(rows))]
 }

@@ -1,7 +1,8 @@
 import type { JsGroup } from '../../../api'
+import { personName } from '../../../app/peers/people'
 import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
-import { numberCell, personCell } from '../../../ui/elements/spreadsheet/cells'
+import { numberCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, specialFields } from '../model'
 import { date, TASK_ROWS } from '../task-fields'
@@ -65,7 +66,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     { header: heading('description'), cell: ({ description }) => description },
     { header: heading('creationDate'), cell: ({ date }) => moment(date) },
     ...optional,
-    { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personCell) },
+    { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personName) },
     { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },
     ...customFields(group).flatMap((field) => {
       const { tag, title } = field

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
 import { startHistoryLoad } from '../../../app/history/load-status'
+import { personName } from '../../../app/peers/people'
 import { useNow } from '../../../app/state'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
@@ -30,7 +30,7 @@ export default function ProjectReports({ group, peer }: FeatureViewProps) {
   const people = group.asyncMembers
     ? [...new Set(tasks.flatMap(({ memberIds }) => memberIds))].map((uid) => ({
         uid,
-        name: Api.getUser(uid)?.completeName ?? '',
+        name: personName(uid),
       }))
     : group.members.map(({ peerInfo }) => ({ uid: peerInfo.peer.id, name: peerInfo.title }))
 

@@ -1,5 +1,6 @@
+import { loadPeople } from '../../../app/peers/people'
 import { answered, commaText, formatDate, getLanguage } from '../../../app/texts'
-import { loadPeople, numberCell } from '../spreadsheet/cells'
+import { numberCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
 import { plainAnswer } from './answer-words'
 import { divisionNames } from './DivisionField'

@@ -1,6 +1,6 @@
 import { newLines } from '../../../app/features/plain-items'
+import { personName } from '../../../app/peers/people'
 import { answered, clockDigits, commaText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../../app/texts'
-import { personCell } from '../spreadsheet/cells'
 import {
   type Cell,
   FILE_TYPES,
@@ -33,7 +33,7 @@ export function plainAnswer(element: Pick<FormElement, 'type' | 'schema' | 'ext'
     case T.EDITTEXT_NUMBER:
       return element.ext?.isMobileValidation ? localizeDigits(value) : numberText(value)
     case T.USER:
-      return commaText(readUserIds(value).map(personCell))
+      return commaText(readUserIds(value).map(personName))
     case T.TABLE: {
       const columns = new Map(readElements(element.schema).map((column) => [column.tag, column]))
       const cell = ({ tag, value }: Cell) => plainAnswer(columns.get(tag) ?? { type: T.EDITTEXT_TEXT_SINGLELINE }, value)

@@ -1,4 +1,3 @@
-import { Api } from '../../../api'
 import { formatDate, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../../app/texts'
 import type { SheetCell } from './spreadsheet'
 
@@ -10,19 +9,8 @@ export function momentCells(time: number): [date: string, day: string, clock: st
 }
 
 /**
- * Makes those people known whom a table names: a device doesn't know members of large groups that it hasn't shown, nor who has left.
- * Somebody whose account is gone has no name any more.
- */
-export async function loadPeople(uids: readonly number[]): Promise<void> {
-  const strangers = new Set(uids.filter((uid) => !Api.getUser(uid)))
-  await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
-}
-
-/**
  * What was typed into a number field, as a number that can be added up. Codes that begin with a zero stay as they are, and so does what is
  * longer than a spreadsheet's numbers.
  */
 export const numberCell = (typed: string): SheetCell =>
   /^-?(0|[1-9]\d*)(\.\d+)?$/.test(typed) && typed.replace(/\D/g, '').length <= 15 ? Number(typed) : typed
-
-export const personCell = (uid: number | null): string => (uid === null ? '' : (Api.getUser(uid)?.completeName ?? ''))

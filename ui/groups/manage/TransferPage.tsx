@@ -5,6 +5,7 @@ import { mustBeOnline } from '../../../app/account/online'
 import { reasonOf } from '../../../app/failures'
 import { ask } from '../../../app/modals'
 import { peerFromKey } from '../../../app/peers/peer'
+import { personName } from '../../../app/peers/people'
 import { useRequest } from '../../kit/hooks/request'
 import { reloadMembers, useMembers } from '../members/members'
 import { personOfPeer } from '../people-selection/selection'
@@ -75,7 +76,7 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       onConfirmClick={async (key) => {
         const peer = peerFromKey(String(key))
         if (peer?.type !== 'user') return void run(String(key))
-        const heir = Api.getUser(peer.id)?.completeName ?? ''
+        const heir = personName(peer.id)
         const network = group.parentId ? Api.getGroup(group.parentId)?.name : undefined
         const question = {
           id: `modals.confirm.${network ? 'transferFromNetwork' : 'transferOwnership'}`,

@@ -1,0 +1,13 @@
+import { Api } from '../../api'
+
+/** Nothing for nobody, and for somebody who isn't known here. */
+export const personName = (uid: number | null): string => (uid === null ? '' : (Api.getUser(uid)?.completeName ?? ''))
+
+/**
+ * Makes those people known whom a table names: a device doesn't know members of large groups that it hasn't shown, nor who has left.
+ * Somebody whose account is gone has no name any more.
+ */
+export async function loadPeople(uids: readonly number[]): Promise<void> {
+  const strangers = new Set(uids.filter((uid) => !Api.getUser(uid)))
+  await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
+}
