@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
+import { SAID } from '../api/items'
 import { WITHHELD } from '../api/withheld'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { isHiddenFrom, PLACE } from './confidential'
@@ -81,16 +82,6 @@ const mayDiscuss = (group: GroupRow, member: MemberRow): boolean => member.is_ad
 
 /** What people say to each other, if in another form than text. */
 const said: Rights = { create: speakers, change: author, remove: any(author, admins) }
-export const SAID: ReadonlySet<string> = new Set([
-  'longpost',
-  'user',
-  'contact',
-  'location',
-  'album',
-  'voucher',
-  'present',
-  'forwarded_form',
-])
 
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }
@@ -356,7 +347,7 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
 function rightsOn(group: GroupRow, kind: string | undefined): Rights {
   const own = RIGHTS[group.type]
   if (kind !== undefined && own && Object.hasOwn(own, kind)) return own[kind]!
-  if (isConversation(group) || (kind !== undefined && SAID.has(kind))) return said
+  if (isConversation(group) || SAID.has(kind)) return said
   return { create: speakers, change: isSharedWork(group) ? speakers : any(admins, author) }
 }
 

@@ -1,18 +1,7 @@
 import { ContentHeader } from '../../api/headers'
+import { SAID } from '../../api/items'
 import { itemOf } from './item'
 import { decodeExt, type MessageRow, type UiExt, type UiMessage } from './message'
-
-/** Items by which people say something to each other. All others are work, also where they stand in a conversation. */
-const SAID: ReadonlySet<string | undefined> = new Set([
-  'longpost',
-  'user',
-  'contact',
-  'location',
-  'album',
-  'voucher',
-  'present',
-  'forwarded_form',
-])
 
 /** A file that an item shows among its fields, such as an answer in a form. It is sent under the item, and is no comment on it. */
 const isPart = (ext: UiExt | null) => ext?.attachment === 'file'
