@@ -15,7 +15,7 @@ let following: BindingHandle[] = []
 const groupOf = (peer: UiPeer) => (isGroupPeer(peer) ? Api.getGroup(peer.id) : null)
 
 /** Chats load their history as it is scrolled to; groups that carry work need all of it at once. */
-export const isDialogLazyLoad = (peer: UiPeer): boolean => isChatType(groupOf(peer)?.type)
+const isDialogLazyLoad = (peer: UiPeer): boolean => isChatType(groupOf(peer)?.type)
 
 /** Whether its page is a list of messages. Elsewhere, having it open is all the reading there is. */
 export const showsMessages = (peer: UiPeer): boolean => isDialogLazyLoad(peer) || groupOf(peer)?.type === 'workgroup'

@@ -5,8 +5,8 @@ import { tell } from '../../app/notices'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /**
- * Saves what a dialog holds, which then closes, unless the work gives false. When that is refused, a notice says so, and the dialog stays open with all that was
- * typed. Where the dialog itself shows what went wrong, `useRequest` does the same.
+ * Saves what a dialog holds, which then closes, unless the work gives false. When that is refused, a notice says so, and the dialog stays
+ * open with all that was typed. Where the dialog itself shows what went wrong, `useRequest` does the same.
  */
 export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
   const [isBusy, setBusy] = useState(false)

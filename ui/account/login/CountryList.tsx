@@ -33,7 +33,6 @@ export default function CountryList({
 }) {
   const text = useKitTexts()
   const [search, setSearch] = useState('')
-  // Before the search takes the keyboard, and with it what was typed until then.
   useLayer(true, { close, isPassing: true })
   const digits = latinDigits(search).replace(/\D/g, '')
   const isFound = searchFor(search)
