@@ -6,15 +6,16 @@ import { FormMediaGrid, type MediaItem } from './media'
 
 /** Pictures and videos of an item's discussion, the latest first; `empty` where there are none. */
 export function ThreadMedia({ peer, parentId, empty }: { peer: UiPeer; parentId: string; empty: ReactNode }) {
-  const [messages, setMessages] = useState<ReadonlyMap<string, UiMessage>>(new Map())
+  const [messages, setMessages] = useState<ReadonlyMap<string, UiMessage> | null>(null)
   useEffect(() => {
     const binding = MessagesDB(peer.key).bindMessages({
       parentId,
       setMessages: (list) => setMessages(new Map(list.map((message) => [message.rid, message]))),
-      setSingleMessage: (id, parts) => setMessages((held) => new Map(held).set(id, { ...held.get(id), ...parts } as UiMessage)),
+      setSingleMessage: (id, parts) => setMessages((held) => new Map(held).set(id, { ...held?.get(id), ...parts } as UiMessage)),
     })
     return () => binding.unbind()
   }, [peer.key, parentId])
+  if (!messages) return null
   const items = [...messages.values()]
     .sort((a, b) => b.sortDate - a.sortDate)
     .flatMap(({ rid, content }): MediaItem[] => {
