@@ -13,7 +13,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
-import { matchesMedia } from '../../kit/hooks/layout'
+import { isTouch } from '../../kit/hooks/layout'
 import { AddPersonIcon, ContactIcon, SuccessIcon } from '../../kit/icons'
 import { findNames } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -58,7 +58,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
           value={typed}
           onChange={setTyped}
           // A phone's keyboard would cover the people.
-          autoFocus={!matchesMedia('(pointer: coarse)')}
+          autoFocus={!isTouch()}
           className="mx-6 my-3 shrink-0"
           testId="contacts-search"
         />

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { SearchBar } from '../../kit/components/SearchBar'
-import { matchesMedia } from '../../kit/hooks/layout'
+import { isTouch } from '../../kit/hooks/layout'
 import type { Selection } from './selection'
 
 /** Looks for people to choose. Enter chooses the first one found and makes room for the next name. */
@@ -61,7 +61,7 @@ export function PeopleSearch({
         placeholder={placeholder}
         isBusy={isBusy}
         // A phone's keyboard would cover the people.
-        autoFocus={!matchesMedia('(pointer: coarse)')}
+        autoFocus={!isTouch()}
         testId={testId}
       />
     </div>

@@ -17,7 +17,7 @@ import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { useKeyboardReturn } from '../hooks/keyboard'
 import { LayerAround, useLayer } from '../hooks/layers'
-import { matchesMedia } from '../hooks/layout'
+import { isTouch } from '../hooks/layout'
 import { expectDialog } from '../page/early-keys'
 import { firstField } from '../page/keyboard'
 import { Button } from './Button'
@@ -259,7 +259,7 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
       if (!isHere || !isNowhere()) return
       for (const { addedNodes } of changes)
         for (const node of addedNodes) {
-          const field = node instanceof Element && node.isConnected && !matchesMedia('(pointer: coarse)') && firstField(node)
+          const field = node instanceof Element && node.isConnected && !isTouch() && firstField(node)
           if (field) return field.focus()
         }
       // On its way from one field to the next the focus is nowhere for a moment, too. A drawn frame later it has gone to the first button:

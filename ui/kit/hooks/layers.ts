@@ -3,7 +3,7 @@ import { pageStorage } from '../../../api/page-storage'
 import { isSavingSettings } from '../../../app/features/settings'
 import { isDesktop } from '../../../app/host'
 import { isTyping } from '../page/hands'
-import { getBreakpoint, matchesMedia } from './layout'
+import { getBreakpoint, isTouch } from './layout'
 
 /** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */
 export interface Layer {
@@ -40,7 +40,7 @@ const place = () => {
 }
 let last = place()
 
-export const hasBackSteps = (): boolean => ['mobile', 'tablet'].includes(getBreakpoint()) || matchesMedia('(pointer: coarse)')
+export const hasBackSteps = (): boolean => ['mobile', 'tablet'].includes(getBreakpoint()) || isTouch()
 
 function keepBackSteps(): void {
   if (hasBackSteps()) while (place().layer < layers.length) history.pushState({ ...history.state, layer: place().layer + 1 }, '')

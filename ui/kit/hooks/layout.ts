@@ -38,9 +38,6 @@ function mediaQuery(text: string): MediaQueryList {
   return query
 }
 
-/** Whether a media query holds now. */
-export const matchesMedia = (text: string): boolean => mediaQuery(text).matches
-
 export function useMedia(text: string): boolean {
   return useSyncExternalStore(
     (listener) => {
@@ -52,7 +49,10 @@ export function useMedia(text: string): boolean {
   )
 }
 
-export const useIsTouch = (): boolean => useMedia('(pointer: coarse)')
+const TOUCH = '(pointer: coarse)'
+export const useIsTouch = (): boolean => useMedia(TOUCH)
+/** The same for what happens now. On such a screen a field that gets the keyboard brings it up, over half of the page. */
+export const isTouch = (): boolean => mediaQuery(TOUCH).matches
 
 const MOBILE = '(max-width: 37.5rem), (max-width: 59.375rem) and (max-height: 28.125rem)'
 

@@ -1,5 +1,5 @@
 import { topLayer } from '../hooks/layers'
-import { heightAboveKeyboard, matchesMedia } from '../hooks/layout'
+import { heightAboveKeyboard, isTouch } from '../hooks/layout'
 import { fieldsIn, isPressed, isWrittenIn, WAIT, whenSeen } from './hands'
 
 const KEPT = 100
@@ -47,7 +47,7 @@ export function giveBack(): void {
   // A button that was only pressed, such as the cross of a dialog, has it by chance: whoever types on means the field.
   const last = (front && here.findLast((element) => isWrittenIn(element) || !isPressed(element))) || here.at(-1)
   // A field would bring up the keyboard of a touch screen.
-  if (last && !matchesMedia('(pointer: coarse)')) last.focus({ preventScroll: true })
+  if (last && !isTouch()) last.focus({ preventScroll: true })
   else front?.focus()
 }
 

@@ -2,7 +2,7 @@ import { type KeyboardEvent, memo, type PointerEvent, useId, useLayoutEffect, us
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { useStore } from '../../../app/state'
-import { matchesMedia, textScale } from '../../kit/hooks/layout'
+import { isTouch, textScale } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
 import { DialogRow } from './DialogRow'
 import { dialogCommands } from './dialog-commands'
@@ -166,7 +166,7 @@ export function RecentList({
                 event.preventDefault()
                 pressEnd()
                 // There, a long press is the way to select.
-                if (!matchesMedia('(pointer: coarse)')) showMenu(row, { x: event.clientX, y: event.clientY })
+                if (!isTouch()) showMenu(row, { x: event.clientX, y: event.clientY })
               }}
             >
               <RowContent row={row} {...state} isSelected={isSelected} networkName={networkName} open={open} />

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { matchesMedia } from '../../hooks/layout'
+import { isTouch } from '../../hooks/layout'
 import { CloseIcon } from '../../icons'
 import { EmojiText } from '../../text/EmojiText'
 import { useKitTexts } from '../../texts'
@@ -108,7 +108,7 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
           onChange={setSearch}
           placeholder={props.placeholder}
           // A phone's keyboard would cover the people.
-          autoFocus={props.autoFocus && !matchesMedia('(pointer: coarse)')}
+          autoFocus={props.autoFocus && !isTouch()}
           testId={props.testId}
         />
       </div>
