@@ -89,7 +89,7 @@ interface Question {
 }
 
 /** What somebody has answered or marked, each with its question. */
-export function answerWords(questions: readonly Question[], to: readonly AttemptAnswer[], from: readonly AttemptAnswer[]): string {
+export function sheetWords(questions: readonly Question[], to: readonly AttemptAnswer[], from: readonly AttemptAnswer[]): string {
   const known = new Map(questions.map((question) => [question.id, question]))
   return to
     .flatMap((answer) => {

@@ -3,7 +3,7 @@ import { Api, type JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { text } from '../../api/read'
 import { serviceNow } from '../../app/account/service-time'
-import { type AttemptAnswer, answerWords } from '../../app/features/attempt'
+import { type AttemptAnswer, sheetWords } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts, startOf } from '../../app/features/attempts'
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, lines, rows, settled, singleOf } from '../../app/features/fields'
@@ -16,7 +16,7 @@ import type { JsonEnvelope } from '../../app/messages/json'
 import { answerReceiver, isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
-import { answerWords as formWords } from '../../ui/elements/form/answer-words'
+import { answerWords } from '../../ui/elements/form/answer-words'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
 import { definitionOf } from './definition'
 import { deadlineOf } from './scores'
@@ -89,7 +89,7 @@ const wordsIn =
     const [is, was] = [to, from].map(({ info, answers }) => ({ info: readCells(readList(info)), answers: readAnswers(text(answers)) }))
     const result =
       'admin_passed' in to && to.admin_passed !== from.admin_passed && formatText(`exam.submission.status.2.${flag(to.admin_passed)}`)
-    return [formWords(signUp ?? [], is!.info, was!.info), answerWords(questions, is!.answers, was!.answers), result]
+    return [answerWords(signUp ?? [], is!.info, was!.info), sheetWords(questions, is!.answers, was!.answers), result]
       .filter(Boolean)
       .join('\n\n')
   }

@@ -1,6 +1,6 @@
 import type { JsGroup } from '../../api'
 import { text } from '../../api/read'
-import { type AttemptAnswer, answerWords } from '../../app/features/attempt'
+import { type AttemptAnswer, sheetWords } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts } from '../../app/features/attempts'
 import { asText, type Data, rows, settled } from '../../app/features/fields'
 import { Refusal } from '../../app/features/judge'
@@ -61,7 +61,7 @@ export const RULES: AttemptRules = {
 /** What somebody has answered, each with its question. */
 function wordsIn(group: Pick<JsGroup, 'ext'>): (to: Data, from: Data) => string {
   const given = ({ answers }: Data) => RULES.readAnswers(text(answers))
-  return (to, from) => answerWords(readSurvey(setting(group, 'meta-schema')).questions, given(to), given(from))
+  return (to, from) => sheetWords(readSurvey(setting(group, 'meta-schema')).questions, given(to), given(from))
 }
 
 export default {
