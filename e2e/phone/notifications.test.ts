@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { logIn, type Program, slowDown, startProgram } from '../program'
 
 // Phones with Android show notifications of a service worker only. They outlive their page.
 
@@ -68,6 +68,18 @@ test('a notification shows on the phone, leads to its conversation, and goes whe
   await phone.evaluate(() => sessionStorage.removeItem('away'))
   await phone.getByTestId('bubble').filter({ hasText: 'The keys' }).tap()
   await expect.poll(shown).toEqual([])
+})
+
+test('pressed while the page is only starting, it leads there, too', async () => {
+  await write('Is anybody there?')
+  await slowDown(phone, 10)
+  await phone.reload({ waitUntil: 'domcontentloaded' })
+  await press()
+  await phone.waitForURL(/#\/im\/u\d+$/)
+  await phone.evaluate(() => sessionStorage.removeItem('away'))
+  await phone.getByTestId('bubble').filter({ hasText: 'Is anybody there?' }).tap()
+  await expect.poll(shown).toEqual([])
+  await slowDown(phone, 1)
 })
 
 test('it outlives its page, whose next start withdraws it when it is read; signing out withdraws what is left', async () => {

@@ -73,9 +73,6 @@ export function pageNotifications(): SystemNotifications | undefined {
       })
       .catch((error) => logWarning('Notifications', String(error)))
   }
-  serviceWorker?.addEventListener('message', ({ data }) => {
-    if (typeof data?.opened === 'string') location.hash = data.opened
-  })
   return {
     isWatched: () => document.visibilityState === 'visible' && document.hasFocus(),
     show({ id, title, text, isSilent, isNews, peer }) {
