@@ -181,7 +181,7 @@ export default function LoginPage() {
 
   return (
     <FullHeight fullWidth>
-      <div className="main flex h-full w-full flex-col bg-background-backgroundPaper text-typo-primary">
+      <div className="main relative flex h-full w-full flex-col bg-background-backgroundPaper text-typo-primary">
         <main className="flex min-h-0 flex-1">
           <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
             <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">

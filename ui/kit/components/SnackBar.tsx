@@ -1,3 +1,5 @@
+import { useState } from 'react'
+import { useLocation } from 'react-router'
 import { createValue, useStore } from '../../../app/state'
 import { CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
@@ -97,10 +99,17 @@ export function SnackBars() {
 
 /** On phones there is no free corner: what stays until it is closed has a line of its own there, and covers nothing. */
 export function StandingBars() {
-  const bars = useStore(ShownBars)
+  const { pathname } = useLocation()
   return (
     <div role="status" className="shrink-0 tablet:hidden">
-      {bars.map((bar) => bar.duration === 0 && <Bar key={bar.id} bar={bar} testId="standing-bar" className="flex" />)}
+      <BarsOfPage key={pathname} />
     </div>
   )
+}
+
+/** They push the page down, and so come with the next one: nothing moves while a thumb is on its way. */
+function BarsOfPage() {
+  const [newest] = useState(() => lastId)
+  const bars = useStore(ShownBars)
+  return bars.map((bar) => bar.duration === 0 && bar.id <= newest && <Bar key={bar.id} bar={bar} testId="standing-bar" className="flex" />)
 }

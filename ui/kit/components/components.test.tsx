@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { Link, MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { show } from '../testing'
@@ -10,6 +11,7 @@ import { cx } from './cx'
 import { countFitting } from './DynamicLabels'
 import { Failure } from './Failure'
 import { ModalFrame } from './ModalFrame'
+import { StandingBars, showSnackBar } from './SnackBar'
 import { Typography } from './Typography'
 
 afterEach(cleanup)
@@ -154,4 +156,19 @@ test.each([
 ])('what was not saved says why: %s', (_, error, text) => {
   show(<Failure error={error} />)
   expect(screen.getByRole('alert').textContent).toBe(text)
+})
+
+test('what stays on a phone pushes the page down when the next one comes, not under a thumb', () => {
+  show(
+    <MemoryRouter>
+      <StandingBars />
+      <Link to="/next">Next</Link>
+    </MemoryRouter>,
+  )
+  act(() => void showSnackBar({ text: 'A new version', duration: 0 }))
+  expect(screen.queryByTestId('standing-bar')).toBeNull()
+  fireEvent.click(screen.getByText('Next'))
+  expect(screen.getByTestId('standing-bar').textContent).toBe('A new version')
+  fireEvent.click(within(screen.getByTestId('standing-bar')).getByRole('button'))
+  expect(screen.queryByTestId('standing-bar')).toBeNull()
 })

@@ -17,10 +17,10 @@ export function ConnectionStateBar() {
     return () => clearTimeout(timer)
   }, [isConnecting])
   return (
-    // Below everything, so that it covers no button while the person goes on writing.
-    <div role="status" className="shrink-0">
+    // Moves nothing, and lets presses through: it may come in the middle of one. There is room below the header's first line.
+    <div role="status" className="pointer-events-none absolute inset-x-0 top-12.5 z-10 flex justify-center">
       {isShown && (
-        <div className="flex h-6 animate-[fade-in_200ms] items-center justify-center gap-2 bg-warning-light font-medium text-[#132029] text-xs">
+        <div className="flex h-5.5 animate-[fade-in_200ms] items-center gap-1.5 rounded-full bg-warning-light ps-2 pe-3 font-medium text-[#132029] text-xs shadow-2">
           <Spinner className="size-3.5" />
           {intl.formatMessage({ id: 'connectionState.connecting' })}
         </div>
