@@ -61,7 +61,7 @@ export function TransferByCode({
         isLatin
         autoFocus
         hint={name && intl.formatMessage({ id: `${TEXTS}.transferTo` }, { to: name })}
-        error={recipient.isError ? intl.formatMessage({ id: `${TEXTS}.errors.invalidQRCode` }) : null}
+        error={recipient.isError && voucher.isFetched ? intl.formatMessage({ id: `${TEXTS}.errors.invalidQRCode` }) : null}
         showError
         testId="wallet-code"
       />
