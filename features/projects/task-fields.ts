@@ -189,7 +189,7 @@ export const TASK_FIELDS = {
 } as const satisfies Record<string, Row>
 
 type Rows = typeof TASK_FIELDS
-export type TaskFieldName = keyof Rows
+type TaskFieldName = keyof Rows
 type Value<Name extends TaskFieldName> = ReturnType<Rows[Name]['is']['read']>
 
 /** What a task's item says. A field that may say nothing is no field of the row then. */

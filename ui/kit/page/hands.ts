@@ -40,7 +40,7 @@ const LAYERS = '[role=menu],[role=dialog],[role=listbox]'
 /** The menu or dialog that something lies in; null on the page itself. */
 export const layerOf = (target: EventTarget | null): Element | null => (target instanceof Element ? target.closest(LAYERS) : null)
 
-export interface Deed<Kind extends Event> {
+interface Deed<Kind extends Event> {
   event: Kind
   /** Where it was done. */
   layer: Element | null
