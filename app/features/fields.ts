@@ -117,8 +117,8 @@ export function members(fields: Fields = {}, others: Field<Json | null> = single
 }
 
 /**
- * Does a change where nobody else has decided something since its author saw it. What he did himself, he knows: the screen may show that
- * late, and another device, too.
+ * Does a change, except where somebody else has decided something since its author saw it. His `own` steps, on any device, aren't somebody
+ * else's: what he saw may be older than they are.
  */
 export function applyBeside<Value>(field: Field<Value>, now: Value, change: Json, seen: Value, own: () => Iterable<Json | null>): Value {
   let next = field.apply(now, change, seen)

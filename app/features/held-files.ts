@@ -85,7 +85,7 @@ export async function sendHeldFiles(place: FormPlace & { peer: UiPeer }, answer:
   )
 }
 
-/** The same beside the item that holds the answer, which doesn't wait for them. Where the item itself is refused, that is told. */
+/** The same for an item that doesn't wait for its files. A failure is told, unless the item itself was refused: that has its own notice. */
 export function sendHeldFilesWith(item: Promise<unknown>, place: FormPlace & { peer: UiPeer }, answer: string): void {
   sendHeldFiles(place, answer).catch((error) =>
     item.then(

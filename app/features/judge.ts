@@ -109,7 +109,7 @@ export function judge(
   return batch.flatMap((one, at) => {
     const from = one.from ?? {}
     const wanted = changeOf(whole, one, data)
-    // After a lost answer it may all be there already: then it was admitted, and whatever it has closed is no reason against it.
+    // It may have arrived, and only the answer was lost. Then it isn't refused, also where it has closed the item to further changes.
     if (!wanted || equal(whole.apply(data, wanted), data)) return []
     const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew, from }) : wanted
     if (change instanceof Refusal) {

@@ -34,7 +34,7 @@ interface Named {
 
 export type Description = Readonly<Record<string, (Reader<Single> | Merged<unknown>) & Named>>
 
-/** A reader that knows more. It is a function of its own, since the given one describes other fields too. */
+/** The reader with further properties. It is a new function, since the given one is used for other fields, too. */
 const knowing = <Read extends Reader<unknown>, More extends object>(read: Read, more: More): Read & More =>
   Object.assign((stored: Json | undefined) => read(stored), read, more) as Read & More
 
@@ -47,7 +47,7 @@ export function newLines(value: string | null, before: string | null): string {
   return news.join('\n')
 }
 
-/** What people write. Its writer reads the lines again that are his. */
+/** What people write. When it gave way to another text, its author is told the lines that he had added. */
 export const text = knowing(readText, { say: newLines })
 
 /** A field that is merged in a way of its own. */
@@ -74,13 +74,13 @@ export const raw = last((stored) => stored)
 /** A field that the program calls by another name than the item. */
 export const at = <Read extends Reader<unknown>>(name: string, read: Read): Read & { readonly at: string } => knowing(read, { at: name })
 
-/** A field whose writer reads his own again in a way of its own. */
+/** A field with its own way of telling somebody what he had decided, when that gave way to another decision. */
 export const said = <Read extends Reader<unknown>>(
   read: Read,
   say: (value: ReturnType<Read>, before: ReturnType<Read>) => string,
 ): Read & Named => knowing(read, { say })
 
-/** What a decision is called, as the id of a text, and how it reads; null where only its name can be said, as of another item. */
+/** The same for a decision that needs its name beside it, as "Date: 5 May". `show` gives null where only the name can be told. */
 export const called = <Read extends Reader<unknown>>(
   textId: string,
   read: Read,

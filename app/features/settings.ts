@@ -91,8 +91,8 @@ export function hearSettings(gid: number): void {
 }
 
 /**
- * What the versions of several people come to, in the service's order. Nobody says which one he has changed: it was the one from which his
- * own differs least. Whoever only brings back something old hadn't heard of what is new.
+ * Puts together what several people have saved, in the service's order. No version says from which one it was made: that is taken to be the
+ * one from which it differs least. A version that only brings back old values changes nothing: its author hadn't heard of the new ones.
  */
 function joined<Value>(
   field: Field<Value>,
