@@ -4,7 +4,10 @@ import { Button } from '../kit/components/Button'
 import { CommentIcon } from '../kit/icons'
 import { useUnseenTalk } from './outline/unseen'
 
-/** Leads to the comments that the list of conversations tells of, one item after the other: among hundreds nobody would find those that are meant. */
+/**
+ * Leads to the unread comments that the list of conversations counts, one item after the other: among hundreds of items nobody would find
+ * them.
+ */
 export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: readonly { rid: string }[]; open: (rid: string) => void }) {
   const intl = useIntl()
   const talk = useUnseenTalk(peer.key)
