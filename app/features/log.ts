@@ -109,17 +109,18 @@ export class Log {
     const isNamed = edit && !names.has(edit.id)
     const name = isNamed ? edit.id : nameFrom(data)
     const entry: Entry = { at: entries.length, name, isNamed: !!isNamed, by, date, data, lacks: new Set(), left: new Set() }
+    const more = (isNamed && edit.more) || []
+    for (const one of more) if (!names.has(one)) this.done.add(one)
     const last = entries.at(-1)
-    if (last) {
-      const known = isNamed && names.get(edit.from)
+    const known = isNamed && names.get(edit.from)
+    // Only its author knows what he did to a version that was forgotten here. He looks after what he has covered.
+    if (isNamed && !known && !this.done.has(name)) entry.deed = null
+    else if (last) {
       // Whatever a late write was made from, it brings nothing new.
       const isDone = this.done.has(name)
       const base = known || (isDone ? entries[0]! : this.nearest(entry))
       const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
-      for (const one of (isNamed && edit.more) || []) {
-        if (names.has(one)) lacks.delete(names.get(one)!)
-        else this.done.add(one)
-      }
+      for (const one of more) lacks.delete(names.get(one)!)
       entry.lacks = lacks
       entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known && !isDone)))
     }
