@@ -147,3 +147,14 @@ test('what another program stored in an unexpected form is no obstacle, and stay
   const field: Field<readonly Data[]> = rows('tag')
   expect(field.apply(field.read(undefined), field.diff([], [{ tag: '1' }])!)).toEqual([{ tag: '1' }])
 })
+
+test('a row goes with the lists that it holds, unless somebody has added to them since, and comes with its empty ones', () => {
+  const questions = rows('id', { choices: rows('id') })
+  const question = (id: string, ...choices: string[]) => ({ id, choices: choices.map((choice) => ({ id: choice })) })
+  const [seen, left] = [[question('a', 'yes'), question('b')], [question('b')]]
+  const deletion = questions.diff(seen, left)!
+  expect(questions.apply(seen, deletion, seen)).toEqual(left)
+  const now = [question('a', 'yes', 'no'), question('b')]
+  expect(questions.apply(now, deletion, seen)).toEqual(now)
+  expect(questions.apply([], questions.diff([], left)!, [])).toEqual(left)
+})

@@ -136,8 +136,8 @@ interface RowChange {
   /** The row before it; null for the first. */
   after: string | null
   change: Json
-  /** All of it, where it was there before: somebody else may have deleted it meanwhile. */
-  row?: Data
+  /** All of it, for where it isn't: it is new, or somebody else has deleted it meanwhile. */
+  row: Data
 }
 
 interface ListChange {
@@ -177,7 +177,7 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
         const change = row.diff(old === undefined ? {} : from[old]!, one)
         if (change === undefined) return []
         const place = { was: old === undefined ? is[at]! : was[old]!, id: is[at]!, at, after: is[at - 1] ?? null }
-        return [{ ...place, change, ...(old !== undefined && { row: one }) }]
+        return [{ ...place, change, row: one }]
       })
       const stayed = new Set(kept)
       const gone = was.filter((_, at) => !stayed.has(at))
@@ -199,8 +199,11 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       const removed = new Set(gone)
       const before = seen && new Map(name(seen).map((id, at) => [id, seen[at]!]))
       const seenRow = (id: string) => before && (before.get(id) ?? {})
-      /** Also where somebody else has decided something in the row since. */
-      const canGo = (id: string, one: Data) => !before || Object.keys(row.apply(one, row.diff(one, {}) ?? {}, seenRow(id))).length === 0
+      /** A row stays where somebody else has decided something in it since. */
+      const canGo = (id: string, one: Data) => {
+        const end = row.diff(one, {}) ?? {}
+        return !before || equal(row.apply(one, end, seenRow(id)), row.apply(one, end))
+      }
       const list = name(now).flatMap((id, at) => (removed.has(id) && canGo(id, now[at]!) ? [] : [{ id, one: now[at]! }]))
       const byId = new Map(list.map((entry) => [entry.id, entry]))
       let last = -1
@@ -221,7 +224,7 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
         // Mostly new rows follow each other.
         const before = list[last]?.id === one.after ? last : list.findIndex(({ id }) => id === one.after)
         last = one.after === null ? 0 : before + 1 || list.length
-        const added = { id: one.id, one: one.row ?? row.apply({}, one.change) }
+        const added = { id: one.id, one: one.row }
         list.splice(last, 0, added)
         byId.set(one.id, added)
       }

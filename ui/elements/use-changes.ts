@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import { amended, type Change, lostWords, type Whole } from '../../app/features/settings'
-import { equal } from '../../app/state'
 import { useKept } from '../kit/components/fields/draft'
 
 /**
@@ -18,7 +17,9 @@ export function useChanges<Value>(stored: Value, whole: Pick<Whole<Value>, 'fiel
   const change = (to: Value, from = value) =>
     setChanges((before) => {
       const last = before.at(-1)
-      return last && equal(last.to, from) ? [...before.slice(0, -1), { from: last.from, to }] : [...before, { from, to }]
+      return last && whole.field.diff(last.to, from) === undefined
+        ? [...before.slice(0, -1), { from: last.from, to }]
+        : [...before, { from, to }]
     })
   return { value, change, changes, hasChanges }
 }
