@@ -230,3 +230,34 @@ test('two who change questions of one exam in the same moments keep what each ha
   for (const title of ['Why so?', 'Who else?']) await rows(laptop).filter({ hasText: title }).waitFor()
   expect(program.complaints).toEqual([])
 })
+
+test('who makes a survey can change a question that he has just added, and delete one that is saved', async () => {
+  await openGroup('SURVEY', 'Lunch')
+  const [dialog, editor] = [sara.getByTestId('survey-settings'), sara.getByTestId('survey-question-editor')]
+  const row = (title: string) => dialog.locator('li').filter({ hasText: title })
+  const word = async (title: string) => {
+    await sara.getByTestId('survey-question-title').fill(title)
+    await editor.getByTestId('submit-button').click()
+    await row(title).waitFor()
+  }
+  const save = async () => {
+    await sara.getByTestId('survey-settings-save').click()
+    await dialog.waitFor({ state: 'detached' })
+  }
+  await sara.getByTestId('survey-addQuestion').click()
+  await word('Soup?')
+  await row('Soup?').getByRole('button', { name: 'ویرایش' }).click()
+  await word('Soup or rice?')
+  await sara.getByTestId('survey-newQuestion').click()
+  await word('More bread?')
+  await save()
+  await sara.getByTestId('dialog-header').filter({ hasText: 'Lunch' }).getByTestId('dialog-title').click()
+  await sara.getByTestId('survey-open-settings').click()
+  await row('Soup or rice?').getByRole('button', { name: 'حذف' }).click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await row('Soup or rice?').waitFor({ state: 'detached' })
+  await save()
+  await sara.getByTestId('survey-open-settings').click()
+  await row('More bread?').waitFor()
+  expect(await row('Soup or rice?').count()).toBe(0)
+})
