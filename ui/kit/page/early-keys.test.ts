@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '../testing'
 import { listenToPage } from '.'
-import { expectDialog, takers } from './early-keys'
+import { expectDialog, expectField, showPage, takers } from './early-keys'
 
 listenToPage()
 
@@ -76,4 +76,36 @@ test('letters stand before what is typed in their field right after it came', as
   await null
   expect(below.value).toBe('halfab')
   takers.delete(take)
+})
+
+test('what is typed for a conversation that somebody leaves before it is drawn waits there, and reaches no other', async () => {
+  const below = part<HTMLInputElement>('below')
+  below.value = ''
+  const take = () => below
+  const go = (address: string) => {
+    window.dispatchEvent(new Event('pointerdown'))
+    takers.delete(take)
+    part('opener').focus()
+    location.hash = address
+    expectField()
+  }
+  const draw = () => {
+    takers.add(take)
+    return showPage()
+  }
+  location.hash = '#/im'
+  showPage()
+  go('#/im/u1')
+  type('a', 'b')
+  go('#/im/u2')
+  type('c')
+  draw()
+  await vi.waitFor(() => expect(below.value).toBe('c'))
+  below.value = ''
+  go('#/im/u1')
+  type('d')
+  const end = draw()
+  await vi.waitFor(() => expect(below.value).toBe('abd'))
+  takers.delete(take)
+  end()
 })

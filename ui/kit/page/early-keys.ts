@@ -1,3 +1,4 @@
+import { peerFromPath } from '../../../app/peers/routes'
 import { topLayer } from '../hooks/layers'
 import { hasJustPressed, isCommand, isText, isTyping, isWriting, isWrittenIn, WAIT, whenSeen } from './hands'
 
@@ -26,6 +27,8 @@ const coming = new Set<object>()
 let shown: string | null = null
 const pathHere = () => location.hash.split('?')[0]!
 const isPageComing = () => shown !== null && shown !== pathHere()
+/** What was typed for conversations that somebody left before they were drawn, by address. It waits there. */
+const left = new Map<string, string>()
 const isComing = () => coming.size > 0 || isPageComing()
 
 function wait(): () => void {
@@ -51,6 +54,9 @@ export function expectDialog(): () => void {
 export function expectField(answer?: Promise<unknown>): void {
   if (!answer && !isPageComing()) return
   early = { text: '', field: null, until: 0, isMeant: true }
+  // An input method writes wherever the keyboard is, and the last conversation is still there.
+  const { activeElement } = document
+  if (!answer && isWrittenIn(activeElement) && activeElement!.closest('main')) (activeElement as HTMLElement).blur()
   const end = wait()
   if (answer) answer.then(end, end)
   else end()
@@ -59,6 +65,11 @@ export function expectField(answer?: Promise<unknown>): void {
 /** To be called when the page of another address is drawn, and before it can take the keyboard. Returns what ends that. */
 export function showPage(): () => void {
   shown = pathHere()
+  const text = left.get(shown)
+  if (text) {
+    left.delete(shown)
+    early = { text: text + (early?.text ?? ''), field: null, until: Number.POSITIVE_INFINITY, isMeant: true }
+  }
   settle()
   return () => {
     shown = null
@@ -144,9 +155,11 @@ function keep(event: KeyboardEvent, early: Early): boolean {
   return true
 }
 
-/** Somebody does something else. What was typed for a thing that isn't there yet goes with it. */
+/** Somebody does something else. What was typed for a dialog that isn't there yet goes with it. */
 function letGo(): void {
   if (!early) return
+  if (early.text && !early.field && coming.size === 0 && isPageComing() && peerFromPath(pathHere().slice(1)))
+    left.set(pathHere(), early.text)
   if (!early.field && (isDialogExpected() || !topLayer())) early.text = ''
   early.until = 0
 }
