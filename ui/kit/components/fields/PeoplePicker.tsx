@@ -184,7 +184,7 @@ export function PeerChip({ peer, onRemove }: { peer: PickablePeer; onRemove?: ()
   return (
     <span className="inline-flex h-8 max-w-48 items-center gap-1.5 rounded-full bg-background-backgroundLight ps-1 pe-1 text-sm">
       <Avatar src={peer.avatar} name={peer.title} placeholder={peer.placeholder ?? undefined} size="xxs" />
-      <span className={cx('min-w-0 truncate', !onRemove && 'pe-2')}>
+      <span dir="auto" className={cx('min-w-0 truncate', !onRemove && 'pe-2')}>
         <EmojiText text={peer.title} />
       </span>
       {onRemove && (

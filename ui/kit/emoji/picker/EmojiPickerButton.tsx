@@ -79,7 +79,7 @@ export function EmojiPickerButton({ open, setOpen, hasOwnPanel, ...panel }: Emoj
           // A mouse has opened it by coming here; its press must not close it again.
           onPress={({ pointerType }) => setOpen(pointerType === 'mouse' && !hasOwnPanel ? true : !open)}
         >
-          <SmileyIcon color={open ? 'primary' : undefined} />
+          <SmileyIcon color={open ? 'primary' : 'secondary'} />
         </IconButton>
       </span>
       {isShown &&
