@@ -117,6 +117,8 @@ function QuestionEditor({
   const { fields, set, changes, seen, hasChanges } = useDraft(stored)
   const { type, title, isRequired, choices } = fields
   const [isTried, setTried] = useState(false)
+  /** Whoever adds a choice goes on by writing it. */
+  const [hasAdded, setAdded] = useState(false)
   const given = choices.filter((choice) => choice.title.trim() !== '')
   const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
   const put = (at: number, titles: readonly string[]) => set('choices', withTitles(choices, at, titles))
@@ -179,6 +181,7 @@ function QuestionEditor({
                 onChange={(value) => put(index, [value])}
                 required={lacksChoices}
                 showError={isTried}
+                autoFocus={hasAdded}
                 testId={`survey-choice-${index}`}
               />
               <IconButton
@@ -198,7 +201,10 @@ function QuestionEditor({
           ))}
           <Button
             startIcon={<AddIcon className="w-5" />}
-            onPress={() => put(choices.length, [''])}
+            onPress={() => {
+              setAdded(true)
+              put(choices.length, [''])
+            }}
             className="mt-2"
             data-testid="survey-newChoice"
           >
