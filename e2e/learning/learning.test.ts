@@ -31,7 +31,7 @@ async function openGroup(groupType: WireGroupType, title: string, definition?: o
 }
 
 test('a lesson reaches the student, and a question is answered to that student alone', async () => {
-  await openGroup('EDUCATION', 'Paper models')
+  const { gid } = await openGroup('EDUCATION', 'Paper models')
   await sara.getByTestId('education-EditingToggle').click()
   await sara.getByTestId('education-fab').click()
   await sara.getByTestId('education-create-lesson').click()
@@ -76,6 +76,15 @@ test('a lesson reaches the student, and a question is answered to that student a
   // What the whole course sees stays empty.
   await sara.evaluate(() => (location.hash = location.hash.replace(/\/students\/\d+/, '')))
   await sara.getByTestId('no-messages').waitFor()
+
+  // Nor does it get to see what he was asking when she made him a teacher.
+  await daniel.getByTestId('compose-field').fill('Is my mark wrong?')
+  const teacher = program.gateway.account('0912 111 1111')!
+  const { userPeer } = program.gateway.account('0912 222 2222')!
+  const { groupPeer } = teacher.group(gid)
+  teacher.call(AddUserRole({ groupPeer, userPeer, isAdmin: true, isGuest: false, isModerator: false }))
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Is my mark wrong?' }).getByRole('button').click()
+  expect(await daniel.getByTestId('compose-field').inputValue()).toBe('')
   expect(program.complaints).toEqual([])
 })
 

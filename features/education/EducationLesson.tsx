@@ -1,8 +1,12 @@
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../api'
+import { takeDraft } from '../../app/chat/drafts'
 import type { UiMessage } from '../../app/messages/message'
 import { isTalk } from '../../app/messages/talk'
+import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
+import { tellRefusal } from '../../app/refusals'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { belongs } from './belongs'
@@ -26,6 +30,14 @@ export function EducationLesson({
     (messages: readonly UiMessage[]) => messages.filter((message) => isTalk(message) && (!isAdmin || belongs(message, studentId))),
     [isAdmin, studentId],
   )
+  // Whoever becomes a teacher in the middle of a question to the teachers has it back: what he writes here now is for everybody.
+  useEffect(() => {
+    if (isAdmin) return
+    return () => {
+      const words = isGroupAdmin(Api.getGroup(peer.id)) && takeDraft({ peer, parentId: lessonId })
+      if (words) tellRefusal({ textId: 'education.nowTeacher', words })
+    }
+  }, [isAdmin, peer, lessonId])
   return (
     <div className="min-h-0 flex-1" data-testid="education-lesson-chat">
       <ThreadSection
