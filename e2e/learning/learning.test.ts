@@ -192,6 +192,25 @@ test('an exam that is open can be taken on a computer whose clock is an hour ahe
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Now' }).waitFor()
 })
 
+test('the choices of a question are written one after the other, with the mouse too', async () => {
+  await openGroup('EXAM', 'An exam with choices')
+  await sara.getByTestId('exam-add-question').click()
+  await sara.getByTestId('exam-question-add-or-update-title-input').fill('Which wood bends?')
+  const next = sara.getByTestId('add-new-choice-text-input')
+  await next.click()
+  for (const wood of ['Oak', 'Pine']) {
+    await sara.keyboard.type(wood)
+    await sara.getByTestId('addNewChoicePlusIcon').click()
+  }
+  await sara.keyboard.type('Ash')
+  expect(await next.inputValue()).toBe('Ash')
+  await sara.getByTestId('exam-choice-correct').first().click()
+  await sara.getByTestId('exam-question-done').click()
+  const settings = sara.getByTestId('exam-settings-modal')
+  await settings.getByTestId('submit-button').click()
+  await settings.waitFor({ state: 'detached' })
+})
+
 test('two who change questions of one exam in the same moments keep what each has done, also over a slow line', async () => {
   // A second away, there and back.
   await sara.context().routeWebSocket(/./, (near) => {

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { ask, type Question } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
@@ -71,6 +71,7 @@ export function ExamQuestionAddOrUpdateModal({
   const { type, title, score, choices, correct, added } = fields
   const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
 
+  const newChoice = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const withAdded = (titles = [added.trim()].filter(Boolean)) => withTitles(choices, choices.length, titles)
   const add = (titles?: string[]) => {
     set('choices', withAdded(titles))
@@ -214,6 +215,7 @@ export function ExamQuestionAddOrUpdateModal({
               onChange={(value) => set('added', value)}
               placeholder={intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' })}
               className="flex-1"
+              ref={newChoice}
               testId="add-new-choice-text-input"
             />
             <IconButton
@@ -221,7 +223,11 @@ export function ExamQuestionAddOrUpdateModal({
               color="primary"
               className="mt-0.5"
               disabled={added.trim() === ''}
-              onPress={() => add()}
+              onPress={() => {
+                add()
+                // The next one is written right after it.
+                newChoice.current?.focus()
+              }}
               data-testid="addNewChoicePlusIcon"
             >
               <AddIcon />
