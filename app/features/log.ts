@@ -113,9 +113,7 @@ export class Log {
     for (const one of more) if (!names.has(one)) this.done.add(one)
     const last = entries.at(-1)
     const known = isNamed && names.get(edit.from)
-    // Only its author knows what he did to a version that was forgotten here. He looks after what he has covered.
-    if (isNamed && !known && !this.done.has(name)) entry.deed = null
-    else if (last) {
+    if (last) {
       // Whatever a late write was made from, it brings nothing new.
       const isDone = this.done.has(name)
       const base = known || (isDone ? entries[0]! : this.nearest(entry))

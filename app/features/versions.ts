@@ -61,6 +61,15 @@ function packed(versions: readonly Version[]): readonly KeptVersion[] {
   return versions.slice(from, from + 1).concat(changes.slice(from + 1))
 }
 
+/** Where the latest versions begin, with all that they were made from: otherwise one would look as if it had undone those between. */
+function beginning(versions: readonly Version[], latest: number): number {
+  const places = new Map(versions.map(({ data }, at) => [editOf(data)?.id, at]))
+  return versions.reduceRight(
+    (begin, { data }, at) => (at < begin ? begin : Math.min(begin, places.get(editOf(data)?.from) ?? begin)),
+    latest,
+  )
+}
+
 const unpacked = (kept: readonly KeptVersion[]): readonly Version[] =>
   kept.reduce<Version[]>((all, { gone, data, ...about }) => {
     const whole = gone ? { ...all.at(-1)?.data, ...data } : data
@@ -145,7 +154,13 @@ export class Versions {
     const { log, read } = (!isLong && before) || { log: before?.log && new Log(this.ownId(), before.log), read: 0 }
     const lost = this.lost(key)
     this.items.delete(key)
-    this.items.set(key, { versions: isLong ? versions.slice(-most) : versions, lost, isCurrent: true, log, read })
+    this.items.set(key, {
+      versions: isLong ? versions.slice(beginning(versions, versions.length - most)) : versions,
+      lost,
+      isCurrent: true,
+      log,
+      read,
+    })
     this.save(key)
   }
 
