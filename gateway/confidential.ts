@@ -1,4 +1,4 @@
-import { WITHHELD } from '../api/withheld'
+import { WITHHELD } from '../api/items'
 import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
 import { ChatDropCache, MessageContentChanged, MessageExtChanged, ReactionsUpdate } from '../engine/schema/updates'
 import { tell } from './changes'

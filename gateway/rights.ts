@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
-import { SAID } from '../api/items'
-import { WITHHELD } from '../api/withheld'
+import { EDIT, SAID, WITHHELD } from '../api/items'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { isHiddenFrom, PLACE } from './confidential'
 import { type Data, itemIn, read, readContent, record, rowsIn, textOf, withFields, writtenField } from './contents'
@@ -51,9 +50,6 @@ interface Rights {
 }
 
 const STAYS = Symbol('stays')
-
-/** Where programs note from which version somebody made his: no content of the item. */
-const EDIT = '_edit'
 
 // ---- People -------------------------------------------------------------------------------------------------------------
 

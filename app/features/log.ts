@@ -1,4 +1,5 @@
 import { type Json, writeJson } from '../../api/exact-json'
+import { EDIT } from '../../api/items'
 import { isRecord } from '../../api/read'
 import { applyBeside, type Data, type Field, partsOf } from './fields'
 import type { Done } from './judge'
@@ -14,9 +15,6 @@ export interface Version {
   /** When the service took it; 0 where that isn't known. */
   date: number
 }
-
-/** The field in which a version names itself. Other programs don't know it, or carry it along. */
-const EDIT = '_edit'
 
 export interface Edit {
   id: string
@@ -73,7 +71,7 @@ interface Entry {
 }
 
 /** An own edit, as it is judged by all that came before it. */
-export interface Judged {
+interface Judged {
   id: string
   steps: readonly Data[]
   /** Later own versions that took back what was refused: nobody did anything in these. */

@@ -1,4 +1,4 @@
-import { WITHHELD } from '../../api/withheld'
+import { WITHHELD } from '../../api/items'
 import { equal } from '../state/equal'
 import type { Data, Field } from './fields'
 import { editOf, Log, type Version, withEdit } from './log'
