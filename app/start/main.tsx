@@ -87,16 +87,8 @@ function registerServiceWorker(): void {
   else window.addEventListener('load', register)
 }
 
-/** A press on a notification may come before the engine runs: browsers keep it until the page is read, and no longer. */
-function followNotifications(): void {
-  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (typeof data?.opened === 'string') location.hash = data.opened
-  })
-}
-
 reportLoadTimings()
 initCrashReporting()
 registerServiceWorker()
-followNotifications()
 whenIdle(measureScrollbar)
 start().catch(showFailure)

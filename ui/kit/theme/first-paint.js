@@ -22,6 +22,11 @@ if (!('begun' in document.documentElement.dataset)) {
   }
   addEventListener('error', again, true)
 
+  // A notification may be pressed before the program runs. Browsers keep that until the page is read, and no longer.
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (typeof data?.opened === 'string') location.hash = data.opened
+  })
+
   // Stands in for the analytics of a page that has none, so that one can see what would be reported.
   window.gtag ??= (...event) => console.log('analytics push', ...event)
 
