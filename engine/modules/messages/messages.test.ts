@@ -666,6 +666,12 @@ test('notifications are shown, kept together while much is loading, and withdraw
   await pass()
   expect(host.show).toHaveBeenCalledTimes(1)
   expect(host.show.mock.calls[0]![0][0]!.messages.map(({ summary }) => summary.text)).toEqual(['یک', 'دو', 'سه'])
+  // A slow device tells late that it has read the first one: the last is still news.
+  const dates = host.show.mock.calls[0]![0][0]!.messages.map(({ date }) => date)
+  host.hide.mockClear()
+  sara.modules.messages.markAsRead(toDaniel, dates[0]!, 2)
+  await pass()
+  expect(host.hide).not.toHaveBeenCalled()
   sara.modules.messages.markAsRead(toDaniel, 0, 0)
   await pass()
   expect(host.hide).toHaveBeenCalled()

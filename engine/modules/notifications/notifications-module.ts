@@ -75,10 +75,13 @@ export class NotificationsModule extends CoreModule {
   /** Withdraws what the own user has read, here or elsewhere. */
   onMessagesRead(peer: Peer, date: number): void {
     if (date < this.readDate(peer)) return
-    const left = this.pending.filter((other) => !samePeer(other.peer, peer))
+    const left = this.pending.filter((other) => !samePeer(other.peer, peer) || other.date > date)
     if (left.length < this.pending.length) this.keep(left)
-    this.hide(peer)
-    logVerbose('hideNotification', `peerId: ${peer.peerId}`)
+    // What came while a slow device was still telling that it had read the last one is news.
+    if (!left.some((other) => samePeer(other.peer, peer))) {
+      this.hide(peer)
+      logVerbose('hideNotification', `peerId: ${peer.peerId}`)
+    }
     if (date === this.readDate(peer)) return
     this.readDates.set(uniqueId(peer), date)
     this.store.put(uniqueId(peer), encode(ReadDate, ReadDate({ date })))
