@@ -61,11 +61,14 @@ function packed(versions: readonly Version[]): readonly KeptVersion[] {
   return versions.slice(from, from + 1).concat(changes.slice(from + 1))
 }
 
-/** Where the latest versions begin, with all that they were made from: otherwise one would look as if it had undone those between. */
+/**
+ * Where the latest versions begin, with all that they were made from: otherwise one would look as if it had undone those between. The first
+ * is compared with none.
+ */
 function beginning(versions: readonly Version[], latest: number): number {
   const places = new Map(versions.map(({ data }, at) => [editOf(data)?.id, at]))
   return versions.reduceRight(
-    (begin, { data }, at) => (at < begin ? begin : Math.min(begin, places.get(editOf(data)?.from) ?? begin)),
+    (begin, { data }, at) => (at <= begin ? begin : Math.min(begin, places.get(editOf(data)?.from) ?? begin)),
     latest,
   )
 }

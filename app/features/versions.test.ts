@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { members } from './fields'
+import { withEdit } from './log'
+import { type KeptVersions, Versions } from './versions'
+
+test('of an item that is changed again and again only the latest versions are remembered, with those from which they were made', async () => {
+  const stored = new Map<string, KeptVersions>()
+  const versions = new Versions(
+    {
+      loadVersions: async () => [],
+      saveVersions: async (items) => {
+        for (const item of items) stored.set(item.key, item)
+      },
+    },
+    () => false,
+    () => 1,
+  )
+  await versions.loaded
+  // Each from the one before it; the last from one of long ago, over a slow line.
+  for (let at = 1; at <= 300; at++) {
+    const data = withEdit({ title: `${at}` }, { id: `v${at}`, from: `v${at === 300 ? 280 : at - 1}` })
+    versions.hear('g1 1', { data, by: 2, date: at })
+  }
+  await versions.whenSaved()
+  expect(stored.get('g1 1')!.versions.length).toBeLessThan(50)
+  expect(versions.current('g1 1', members())?.has('v280')).toBe(true)
+})
