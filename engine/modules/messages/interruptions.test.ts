@@ -7,6 +7,7 @@ import { testSurroundings } from '../../runtime/test-surroundings'
 import { LoadHistory, SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { UpdatesModule } from '../updates/module'
+import { NEWEST } from './history/load-page'
 import type { HistoryFilter } from './history/load-store'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
@@ -285,7 +286,7 @@ describe('a page of history', () => {
     expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'hello', pending: false })
   })
 
-  test('without messages is believed only where the list of conversations shows none', async () => {
+  test('without messages is believed only where there are none', async () => {
     const { sara, daniel, toDaniel } = await here.pair()
     const group = groupPeer(await sara.engine.wait(sara.modules.groups.createGroup('Lift', [daniel.uid], 'GROUP')))
     for (const peer of [toDaniel, group]) sara.modules.messages.sendMessage(peer, 'hello', null)
@@ -311,13 +312,15 @@ describe('a page of history', () => {
       [toDaniel, { mode: 'BACKWARD' }],
       [group, { mode: 'BACKWARD' }],
       [group, unread],
+      [toDaniel, { mode: 'BACKWARD', startDate: NEWEST - 1n }],
     ] as const)
       expect(await ask(peer, filter)).toBe('loadfailed')
     faulty.mockRestore()
     expect(await ask(toDaniel, { mode: 'BACKWARD' })).toBe('loadcomplete')
     expect(shown(sara, toDaniel)).toContain('hello')
 
-    // Nothing but a comment came after it.
+    // Nothing came before it, and nothing but a comment after it.
+    expect(await ask(group, { mode: 'BACKWARD', startDate: BigInt(date) })).toBe('loadcomplete')
     expect(await ask(group, { mode: 'FORWARD', startDate: BigInt(date) })).toBe('loadcomplete')
     await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
     sara.restart()

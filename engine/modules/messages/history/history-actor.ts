@@ -128,19 +128,21 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     return (await this.turn(requestWithRetries(this.modules, request, signal))).value
   }
 
-  /** Whether a page without messages leaves some out. A faulty answer may look so, and the conversation would stay empty here for good. */
+  /** Whether a page without messages leaves some out. A faulty answer may look so, and they would stay away from this device for good. */
   private async isFaulty({ filter, record, abort: { signal } }: Load, direction: HistoryFilter['mode'], date: bigint): Promise<boolean> {
     const isWhole = direction === 'BOTH' || date === startOf(direction)
     if (this.isFeature || isFiltered(filter)) return isWhole && (record.messageCount ?? 0) > 0
+    const isOlder = !isWhole && direction === 'BACKWARD'
     const line = this.modules.messages.dialogs.get(this.peer)
-    const isExpected = isWhole || (direction === 'FORWARD' && (line?.date ?? 0) > date)
-    if (!isExpected || !line?.rid || line.pending) return false
-    if (this.peer.peerType === 'PRIVATE') return true
-    // In a group the line may be a comment, which is loaded elsewhere.
-    if (isWhole) return (await this.count(filter, signal)) > 0
-    const page = { date: NEWEST, loadMode: 'BACKWARD', limit: 1 } as const
-    const [newest] = (await this.turn(loadPage(this.modules, this.peer, filter, page, signal))).messages
-    return !newest || newest.date > date
+    if (!isOlder && (!line?.rid || line.pending || (!isWhole && line.date <= date))) return false
+    if (isWhole && this.peer.peerType === 'PRIVATE') return true
+    if (!isWhole) {
+      // In a group the line may be a comment, which is loaded elsewhere. From its other end the history shows how far it reaches.
+      const end = isOlder ? ({ date: OLDEST, loadMode: 'FORWARD' } as const) : ({ date: NEWEST, loadMode: 'BACKWARD' } as const)
+      const [last] = (await this.turn(loadPage(this.modules, this.peer, filter, { ...end, limit: 1 }, signal))).messages
+      if (last) return isOlder ? last.date < date : last.date > date
+    }
+    return (await this.count(filter, signal)) > 0
   }
 
   /** A page that a change has overtaken is asked for again: it would bring back what was deleted or edited meanwhile. */
