@@ -37,6 +37,8 @@ export function Receive({
   const named = useName()
   const [terms, setTerms] = useState(EMPTY)
   const [wasTried, setTried] = useState(false)
+  /** Whoever adds a price goes on by writing it. */
+  const [hasAdded, setAdded] = useState(false)
   const change = (changes: Partial<VoucherTerms>) => setTerms((before) => ({ ...before, ...changes }))
   const mistakes = mistakesOf(terms)
   const problem = (name: keyof typeof mistakes) => ({ error: mistakes[name] && text(mistakes[name]!), showError: wasTried })
@@ -118,6 +120,7 @@ export function Receive({
                   onChange={(next) => change({ prices: prices.with(index, next) })}
                   // One notice for all of them, below the last.
                   {...(index === prices.length - 1 && problem('prices'))}
+                  autoFocus={hasAdded}
                   className="flex-1"
                 />
                 {prices.length > 2 && (
@@ -132,7 +135,14 @@ export function Receive({
                 )}
               </div>
             ))}
-            <Button startIcon={<AddIcon className="w-5" />} onPress={() => change({ prices: [...prices, ''] })}>
+            <Button
+              startIcon={<AddIcon className="w-5" />}
+              onPress={() => {
+                setAdded(true)
+                change({ prices: [...prices, ''] })
+              }}
+              data-testid="voucher-newPrice"
+            >
               {text('button.add')}
             </Button>
           </div>

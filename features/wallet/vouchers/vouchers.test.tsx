@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
-import { cleanup, screen } from '@testing-library/react'
+import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { applyOperations, type JsVoucher } from '../../../api'
+import { applyOperations, type JsVoucher, type JsWalletAccount } from '../../../api'
 import { setTexts } from '../../../app/texts'
 import { queryClient } from '../../../ui/kit/query'
 import { show } from '../../../ui/kit/testing'
+import { Receive } from '../actions/Receive'
 import VoucherPaymentModal from './VoucherPaymentModal'
 
 beforeAll(() => setTexts({ locale: 'en', appName: '', messages: {} }, 'en'))
@@ -27,4 +28,14 @@ test('a voucher with endless words and amounts opens as fast as another', async 
   expect(document.querySelectorAll('input[type=radio]')).toHaveLength(100)
   expect(screen.getAllByTestId('show-more')).toHaveLength(2)
   expect(document.body.textContent!.length).toBeLessThan(10_000)
+})
+
+test('an added price has the keyboard at once', () => {
+  applyOperations({})
+  show(<Receive account={{ accountNumber: '1', currencyCode: 'IRR' } as JsWalletAccount} onClose={() => {}} />, {})
+  fireEvent.click(screen.getByTestId('voucher-price-determinate'))
+  fireEvent.click(screen.getByTestId('voucher-newPrice'))
+  const prices = document.querySelectorAll('[inputmode=numeric]')
+  expect(prices).toHaveLength(3)
+  expect(document.activeElement).toBe(prices[2])
 })
