@@ -29,11 +29,11 @@ beforeEach(() => {
 test('what is typed while a dialog is on its way stands behind the text of its first field', async () => {
   part('opener').focus()
   const settle = expectDialog()
-  expect(type('ل', 'x', 'Backspace', 'لا', ' ', 'b')).toEqual(Array(6).fill(false))
+  expect(type('ل', 'x', 'Backspace', 'لا', ' ', 'b', 'Enter', 'c')).toEqual(Array(8).fill(false))
   part('field').focus()
   settle()
   await null
-  expect(part<HTMLTextAreaElement>('field').value).toBe('Old للا b')
+  expect(part<HTMLTextAreaElement>('field').value).toBe('Old للا b\nc')
   expect(type('c')).toEqual([true])
 })
 

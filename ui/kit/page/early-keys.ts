@@ -151,6 +151,8 @@ function keep(event: KeyboardEvent, early: Early): boolean {
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
   // Whoever goes through a dialog's buttons has seen it. So has whoever answers what he has called for, unless he was writing.
   else if (key !== 'Enter' || (early.isMeant && !early.text && !isDialogExpected())) return false
+  // Two messages don't run together. Nothing is sent that its writer hasn't seen.
+  else if (early.text && !early.field) early.text += '\n'
   early.until = Math.max(early.until, timeStamp + WAIT.word)
   return true
 }
