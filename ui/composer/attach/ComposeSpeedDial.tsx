@@ -26,7 +26,8 @@ export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
     run: () => openModal('longPost', { chat, target }),
   }
   const entries = [...(parentId ? [] : speedDialEntries(peer, group)), longPost]
-  const isSingle = entries.length === 1
+  // Until a group's details are here nobody knows what else its administrator will find.
+  const isSingle = entries.length === 1 && group?.ownerId !== 0
   return (
     <IconButton
       size="medium"
