@@ -3,6 +3,7 @@ import type { JsGroup } from '../../api'
 import { type Field, latest, members, rows } from '../../app/features/fields'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
+import { equal } from '../../app/state/equal'
 import { numberText } from '../../app/texts'
 import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
 
@@ -131,10 +132,14 @@ export function useFormSettings(group: WithSettings): FormSettings {
   return useMemo(() => readSettings(text), [text])
 }
 
-/** The stored settings with some of them changed. What no screen shows stays. */
+/** The stored settings with some of them changed. The others stay as they are: what isn't there can mean something else to other programs. */
 export function changeSettings(text: unknown, changes: Partial<FormSettings>): string {
   const stored = readJson(text, {})
-  const changed = Object.entries(changes).map(([name, value]) => [KEYS[name as keyof FormSettings], value])
+  const before = readSettings(text)
+  const changed = Object.entries(changes).flatMap(([name, value]) => {
+    const key = name as keyof FormSettings
+    return equal(value, before[key]) ? [] : [[KEYS[key], value]]
+  })
   return JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...Object.fromEntries(changed) })
 }
 

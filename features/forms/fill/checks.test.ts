@@ -95,4 +95,9 @@ test('saved settings keep what no screen shows', () => {
   const changed = changeSettings(stored, { disabled: true, submissionLimit: 3 })
   expect(JSON.parse(changed)).toEqual({ ...JSON.parse(stored), disabled: true, submission_limit: 3 })
   expect(limitPerMember(readSettings(changed))).toBe(1)
+  // The dialog saves all that it holds. A rule that nobody has chosen isn't made up, such as that members read the discussion.
+  expect(JSON.parse(changeSettings('{"later":1}', { ...readSettings('{"later":1}'), disabled: true }))).toEqual({
+    later: 1,
+    disabled: true,
+  })
 })
