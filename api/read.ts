@@ -38,3 +38,18 @@ export const list = (value: unknown): readonly Json[] => (Array.isArray(value) ?
 /** The ids of people, each once. */
 export const people = (value: unknown): readonly number[] =>
   [...new Set(list(value).map(number))].filter((id) => Number.isSafeInteger(id) && id > 0)
+
+/** All that a text message says. Some programs write the words in another form alone, or on cards that hang below them. */
+export function wordsIn({ text: plain, ext }: { readonly text?: unknown; readonly ext?: unknown }): string {
+  const { markdown, text: styled, attaches } = record(ext)
+  const words = text(plain) || text(markdown) || text(styled)
+  const cards = list(attaches).flatMap((attach) => {
+    const card = record(attach)
+    const fields = list(card.fields).map((field) => {
+      const { title, value } = record(field)
+      return [title, value].map(text).filter(Boolean).join(': ')
+    })
+    return [text(card.title), text(card.text), ...fields]
+  })
+  return [words, ...cards.filter((line) => !words.includes(line))].filter(Boolean).join('\n')
+}

@@ -26,10 +26,13 @@ test('an amount stays a number with all its digits when something else of its it
 
 test('a text whose words stand only in its other form is read all the same', () => {
   const read = (ext: object) => toUiContent({ header: 1, text: '', ext }, { user: () => null, group: () => null, fileUrl: () => '' })
-  expect([read({ header: 1, markdown: '**Hello**' }), read({ header: 2, text: 'Hello' })]).toMatchObject([
-    { text: '**Hello**' },
-    { text: 'Hello' },
-  ])
+  const attaches = [{ title: 'Order 7', text: null, fields: [{ title: 'Total', value: '500' }, { title: 'Note' }] }]
+  expect([
+    read({ header: 1, markdown: '**Hello**' }),
+    read({ header: 2, text: 'Hello', attaches: [] }),
+    read({ header: 2, text: 'Order 7', attaches }),
+    read({ header: 2, attaches }),
+  ]).toMatchObject([{ text: '**Hello**' }, { text: 'Hello' }, { text: 'Order 7\nTotal: 500\nNote' }, { text: 'Order 7\nTotal: 500\nNote' }])
 })
 
 test("a setting's key can't bring others with it", () => {

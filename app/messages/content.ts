@@ -10,7 +10,7 @@ import type {
 } from '../../api'
 import { Api } from '../../api'
 import { ContentHeader, DocumentHeader, ServiceHeader } from '../../api/headers'
-import { list, number, textOrNull as optional, record, text } from '../../api/read'
+import { list, number, textOrNull as optional, record, text, wordsIn } from '../../api/read'
 import { formatFileSize, formatText, getMessages } from '../texts'
 import { readJsonMessage } from './json'
 import type { Lookup } from './lookup'
@@ -132,9 +132,7 @@ export function toUiContent(content: EngineContent, look: Lookup, sending?: Send
 
 function toText(fields: Record<string, unknown>): UiText {
   const { header: _, unmappedObjects: __, ...rest } = fields
-  const { markdown, text: styled } = record(fields.ext)
-  // Some programs write the words in the other form alone.
-  return { ...rest, content: 'text', text: text(fields.text) || text(markdown) || text(styled) }
+  return { ...rest, content: 'text', text: wordsIn(fields) }
 }
 
 function toItem(json: string): UiContent {

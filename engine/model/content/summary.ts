@@ -1,3 +1,4 @@
+import { wordsIn } from '../../../api/read'
 import { bool, i32, type Of, str, struct } from '../../schema/codec'
 import { type ContentType, contentTypeCodes, contentTypeFromCode } from '../enums'
 import type { Content } from './content'
@@ -23,7 +24,7 @@ const summary = (contentType: ContentType, text = '', relatedUid = 0, silent = f
 export function summarize(content: Content | undefined): ContentSummary {
   switch (content?.kind) {
     case 'text':
-      return summary('TEXT', content.text)
+      return summary('TEXT', wordsIn({ text: content.text, ext: content.textMessageEx }))
     case 'photo':
       return summary('PHOTO')
     case 'video':
