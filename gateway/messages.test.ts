@@ -152,6 +152,9 @@ describe('who sees what', () => {
     ['SURVEY', 'admin', { forcePublic: true }, 'moa'],
     ['EDUCATION', 'admin', {}, 'moa'],
     ['EDUCATION', 'admin', { only: 'm' }, 'ma'],
+    // What a student asked the teachers, who is one of them by now.
+    ['EDUCATION', 'admin', { parentId: 5n, forcePublic: false }, 'a'],
+    ['EDUCATION', 'admin', { forcePublic: false }, 'moa'],
   ])('%s, from %s, %o: %s', (type, from, { only, ...more }: { only?: string }, expected) => {
     const { peer } = makeGroup(ali, [sara, omid], type)
     for (const one of [ali, sara, omid]) one.updates.length = 0

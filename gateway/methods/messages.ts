@@ -153,7 +153,10 @@ function meantFor(
   }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
   if (isAmongAdmins(chat.group, request.parentId, ext)) return { ext, receiver: undefined, audience: WITH_ADMINS }
-  const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined && !isAnswer(request.message))
+  // Whoever asked the teachers of a lesson something may be one of them by the time it arrives. Outside of items, programs say of pictures
+  // that they aren't public and mean nothing by it.
+  const isAside = receiver !== undefined || isAnswer(request.message) || (Boolean(request.parentId) && request.forcePublic === false)
+  const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && !isAside)
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
 
