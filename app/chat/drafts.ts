@@ -3,21 +3,31 @@ import { lasting } from '../../api/lasting'
 import type { UiMessage } from '../messages/message'
 import type { ChatTarget } from './chat'
 
-// The engine keeps a draft for each conversation and each item. A discussion between two people isn't told apart there, so its
-// draft lives only as long as the page: it must not turn up in the next person's.
-const between = new Map<string, JsDraft>()
-const privateKey = ({ peer, parentId, receiverId }: ChatTarget) => (receiverId ? `${peer.key} ${parentId} ${receiverId}` : null)
+// The engine keeps a draft for each conversation and each item. What isn't for everybody who reads there is kept here: it must not turn
+// up before them, or in the next person's discussion.
+const PRIVATE = lasting('account', 'private-draft ')
+const privateKey = ({ peer, parentId, isPublic, receiverId }: ChatTarget) =>
+  receiverId || isPublic === false ? `${PRIVATE}${peer.key} ${parentId} ${receiverId ?? ''}` : null
+
+function read<Stored>(key: string): Stored | null {
+  try {
+    return JSON.parse(Api.preferencesGetString(key) || 'null') as Stored | null
+  } catch (error) {
+    console.warn("What was being written can't be read", error)
+    return null
+  }
+}
 
 export function loadDraft(target: ChatTarget): JsDraft {
   const key = privateKey(target)
-  if (key) return between.get(key) ?? { draft: '', rid: '', parentId: target.parentId ?? '' }
+  if (key) return read<JsDraft>(key) ?? { draft: '', rid: '', parentId: target.parentId ?? '' }
   return target.parentId ? Api.loadDraftWithParentId(target.peer, target.parentId) : Api.loadDraft(target.peer)
 }
 
 export function saveDraft(target: ChatTarget, draft: string, rid: string | null): void {
   const key = privateKey(target)
-  if (key) between.set(key, { draft, rid: rid ?? '', parentId: target.parentId ?? '' })
-  else Api.saveDraft(target.peer, draft, rid, target.parentId)
+  if (!key) Api.saveDraft(target.peer, draft, rid, target.parentId)
+  else Api.preferencesPutString(key, draft || rid ? JSON.stringify({ draft, rid: rid ?? '', parentId: target.parentId ?? '' }) : null)
 }
 
 /** What was being written where nothing can be written any more. */
@@ -37,15 +47,8 @@ export const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `${EDIT}$
 
 /** An edit that was left unfinished, or that the service refused. It stays on this device. */
 export function loadEdit(target: ChatTarget): OpenEdit | null {
-  const stored = Api.preferencesGetString(editKey(target))
-  if (!stored) return null
-  try {
-    const { message, text } = JSON.parse(stored) as OpenEdit
-    return { text, message: { ...message, fullDate: new Date(message.fullDate) } }
-  } catch (error) {
-    console.warn("An unfinished edit can't be read", error)
-    return null
-  }
+  const stored = read<OpenEdit>(editKey(target))
+  return stored && { ...stored, message: { ...stored.message, fullDate: new Date(stored.message.fullDate) } }
 }
 
 export const keepEdit = (target: ChatTarget, edit: OpenEdit | null): void =>

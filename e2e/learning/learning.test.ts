@@ -73,9 +73,15 @@ test('a lesson reaches the student, and a question is answered to that student a
   await program.startGateway()
   await daniel.getByTestId('bubble').filter({ hasText: 'Change the blade' }).waitFor()
 
+  // What she hasn't finished waits for her there, and nowhere else.
+  await sara.getByTestId('compose-field').fill('And press less')
+  await sara.reload()
+  await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('And press less')
+
   // What the whole course sees stays empty.
   await sara.evaluate(() => (location.hash = location.hash.replace(/\/students\/\d+/, '')))
   await sara.getByTestId('no-messages').waitFor()
+  expect(await sara.getByTestId('compose-field').inputValue()).toBe('')
 
   // Nor does it get to see what he was asking when she made him a teacher.
   await daniel.getByTestId('compose-field').fill('Is my mark wrong?')

@@ -1,10 +1,8 @@
 import { useCallback, useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../api'
 import { takeDraft } from '../../app/chat/drafts'
 import type { UiMessage } from '../../app/messages/message'
 import { isTalk } from '../../app/messages/talk'
-import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { tellRefusal } from '../../app/refusals'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
@@ -30,13 +28,11 @@ export function EducationLesson({
     (messages: readonly UiMessage[]) => messages.filter((message) => isTalk(message) && (!isAdmin || belongs(message, studentId))),
     [isAdmin, studentId],
   )
-  // Whoever becomes a teacher in the middle of a question to the teachers has it back: what he writes here now is for everybody.
+  // Whoever has become a teacher since he began a question to the teachers has it back: what he writes here now is for everybody. Nor
+  // does a former teacher lose what he was writing for all.
   useEffect(() => {
-    if (isAdmin) return
-    return () => {
-      const words = isGroupAdmin(Api.getGroup(peer.id)) && takeDraft({ peer, parentId: lessonId })
-      if (words) tellRefusal({ textId: 'education.nowTeacher', words })
-    }
+    const words = takeDraft({ peer, parentId: lessonId, isPublic: !isAdmin })
+    if (words) tellRefusal({ textId: 'education.newRole', words })
   }, [isAdmin, peer, lessonId])
   return (
     <div className="min-h-0 flex-1" data-testid="education-lesson-chat">

@@ -50,7 +50,7 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
   const isForAdmins = tab === 'students'
   const isMissing = itemId ? !outline.byRid.has(itemId) : sectionId !== undefined && !outline.byRid.has(sectionId)
   const isForbidden = isForAdmins && !isAdmin
-  useWayBack(peer, isForbidden || (isLoaded && isMissing))
+  useWayBack(peer, isForbidden || (isLoaded && isMissing), isAdmin)
   if (isForbidden || isMissing) return <EmptyScreen isBusy className="h-full" />
 
   if (itemId)

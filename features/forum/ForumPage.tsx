@@ -27,7 +27,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const section = outline?.byRid.get(itemId ? (entry?.sectionId ?? '') : (sectionId ?? ''))
 
   const isMissing = itemId ? !subject : sectionId !== undefined && !section
-  useWayBack(peer, outline !== null && load.isDone && isMissing)
+  useWayBack(peer, outline !== null && load.isDone && isMissing, true)
 
   if (!outline || (outline.root.length === 0 && !load.isDone))
     return (

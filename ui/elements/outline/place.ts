@@ -62,16 +62,17 @@ export function usePlace(): Place & { go: (place: Place, options?: { replace?: b
 const PATIENCE = 2000
 
 /**
- * Leads back to the top level from an address that names nothing, as after a deletion. What somebody was writing there stays in sight.
+ * Leads back to the top level from an address that names nothing, as after a deletion. What somebody was writing there, for
+ * everybody or not, stays in sight.
  */
-export function useWayBack(peer: UiPeer, isMissing: boolean): void {
+export function useWayBack(peer: UiPeer, isMissing: boolean, isPublic: boolean): void {
   const { go, itemId, studentId } = usePlace()
   useEffect(() => {
     if (!isMissing) return
     const timer = setTimeout(() => {
       go({}, { replace: true })
-      if (itemId) tellDeleted(takeDraft({ peer, parentId: itemId, receiverId: studentId ?? null }))
+      if (itemId) tellDeleted(takeDraft({ peer, parentId: itemId, isPublic, receiverId: studentId ?? null }))
     }, PATIENCE)
     return () => clearTimeout(timer)
-  }, [peer, isMissing, itemId, studentId, go])
+  }, [peer, isMissing, isPublic, itemId, studentId, go])
 }
