@@ -1,4 +1,8 @@
+import { useEffect, useRef } from 'react'
 import { forwardMessage } from '../../../app/chat/chat'
+import { MessagesDB } from '../../../app/messages/database'
+import { toUiMessage } from '../../../app/messages/message'
+import { withOwnRequests } from '../../../app/messages/own-changes'
 import type { SelectedMessage } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useChat } from '../../conversation/chat-context'
@@ -9,6 +13,7 @@ import type { Recipient } from './recipients'
 /** Sends messages on to other conversations. */
 export default function ForwardModal({ isOpen, onClose, selectedMessages }: DialogProps<'forward'>) {
   const chat = useChat()
+  const newest = useNewest(selectedMessages)
   const close = () => {
     chat.clearSelected()
     onClose()
@@ -21,14 +26,40 @@ export default function ForwardModal({ isOpen, onClose, selectedMessages }: Dial
       sendId="button.send"
       withSavedMessages
       testId="forward-modal"
-      onSend={(chosen) => forward(selectedMessages, chosen)}
+      onSend={(chosen) => {
+        const isAll = forward(newest.current, chosen)
+        if (!isAll || newest.current.length < selectedMessages.length) tell('message.notSent')
+      }}
     />
   )
 }
 
-/** Everything to the first, then everything to the next. A message that can't travel, such as one of a newer program, keeps no other back. */
-function forward(messages: readonly SelectedMessage[], to: readonly Recipient[]): void {
-  let hasFailed = false
+/** The messages as they are by now: while recipients are chosen, a writer may correct one or take it back. */
+function useNewest(selected: readonly SelectedMessage[]) {
+  const newest = useRef(selected)
+  useEffect(() => {
+    const ends = [...new Set(selected.map(({ peer }) => peer.key))].map((key) =>
+      MessagesDB(key).watch((written) => {
+        if (written === 'all') return
+        newest.current = newest.current.flatMap((one) => {
+          const row = one.peer.key === key ? written.get(one.message.rid) : undefined
+          return row ? { ...one, message: withOwnRequests(toUiMessage(row)) } : row === null ? [] : one
+        })
+      }),
+    )
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [selected])
+  return newest
+}
+
+/**
+ * Everything to the first, then everything to the next. A message that can't travel, such as one of a newer program, keeps no other back;
+ * false when there was one.
+ */
+function forward(messages: readonly SelectedMessage[], to: readonly Recipient[]): boolean {
+  let isAll = true
   // In the order in which they were said, whichever was pressed first.
   const inOrder = [...messages].sort((a, b) => a.message.fullDate.getTime() - b.message.fullDate.getTime())
   for (const { peer } of to)
@@ -37,7 +68,7 @@ function forward(messages: readonly SelectedMessage[], to: readonly Recipient[])
         forwardMessage(peer, message)
       } catch (error) {
         console.error('A message could not be forwarded', error)
-        hasFailed = true
+        isAll = false
       }
-  if (hasFailed) tell('message.notSent')
+  return isAll
 }
