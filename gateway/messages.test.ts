@@ -155,6 +155,13 @@ describe('who sees what', () => {
     // What a student asked the teachers, who is one of them by now.
     ['EDUCATION', 'admin', { parentId: 5n, forcePublic: false }, 'a'],
     ['EDUCATION', 'admin', { forcePublic: false }, 'moa'],
+    // Likewise a file that waited longer than its answer.
+    [
+      'EXAM',
+      'admin',
+      { parentId: 5n, ext: MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] }) },
+      'a',
+    ],
   ])('%s, from %s, %o: %s', (type, from, { only, ...more }: { only?: string }, expected) => {
     const { peer } = makeGroup(ali, [sara, omid], type)
     for (const one of [ali, sara, omid]) one.updates.length = 0

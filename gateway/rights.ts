@@ -354,13 +354,15 @@ export interface Place {
   readonly member: MemberRow
 }
 
-/** Also what an administrator answers to a form, exam or survey isn't for everybody. */
-export const isAnswer = (content: MessageContentUnion): boolean =>
-  content.$ === 'JsonMessage' && ['wg_form', 'submission'].includes(itemIn(content).dataType ?? '')
+const isFileOfAnswer = (ext: MapValue | undefined): boolean => ext?.items.some(({ key }) => key === 'attachment') ?? false
+
+/** Also what an administrator answers to a form, exam or survey isn't for everybody, nor are the files in it. */
+export const isAnswer = (content: MessageContentUnion, ext: MapValue | undefined): boolean =>
+  isFileOfAnswer(ext) || (content.$ === 'JsonMessage' && ['wg_form', 'submission'].includes(itemIn(content).dataType ?? ''))
 
 /** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
 export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
-  Boolean(parent) && isDenied(group, 'can_read_timeline') && !ext?.items.some(({ key }) => key === 'attachment')
+  Boolean(parent) && isDenied(group, 'can_read_timeline') && !isFileOfAnswer(ext)
 
 /** In groups of answers and homework only administrators speak to everybody. */
 export const mayPublish = ({ group, member }: Place): boolean => !isConfidential(group) || member.is_admin === 1

@@ -155,7 +155,7 @@ function meantFor(
   if (isAmongAdmins(chat.group, request.parentId, ext)) return { ext, receiver: undefined, audience: WITH_ADMINS }
   // Whoever asked the teachers of a lesson something may be one of them by the time it arrives. Outside of items, programs say of pictures
   // that they aren't public and mean nothing by it.
-  const isAside = receiver !== undefined || isAnswer(request.message) || (Boolean(request.parentId) && request.forcePublic === false)
+  const isAside = receiver !== undefined || isAnswer(request.message, ext) || (Boolean(request.parentId) && request.forcePublic === false)
   const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && !isAside)
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
