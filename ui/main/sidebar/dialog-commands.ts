@@ -90,13 +90,14 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
     id: `modal.confirm.${isGroup || isSaved ? 'group' : 'user'}.${act}`,
     values: { name: isSaved ? formatText('menu.savedMessages') : title },
   })
+  const effects = [['justForYou', isSaved ? 0 : 1]] as const
   return [
     // Elsewhere messages are people's work: lessons, answer sheets, minutes.
     isChatType(type) && {
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
-      run: async () => (await confirmEnd(question('clear'))) && Api.clearChat(peer).catch(tellFailure),
+      run: async () => (await confirmEnd(question('clear'), { effects })) && Api.clearChat(peer).catch(tellFailure),
     },
     // Also what is left of a group after one was removed from it.
     (!isGroup || (group !== null && !isMember && !isOwn)) && {
@@ -104,7 +105,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       testId: 'delete-conversation',
       icon: 'Delete',
       isDanger: true,
-      run: async () => (await confirmEnd(question('delete'))) && end(remove(peer)),
+      run: async () => (await confirmEnd(question('delete'), { effects })) && end(remove(peer)),
     },
     isMember &&
       !isOwn &&
