@@ -14,7 +14,7 @@ const GANTT_TEXTS = {
   Hour: { en: 'Hour', fa: 'ساعت', ar: 'ساعة', tr: 'Saat' },
   Progress: { en: 'Progress', fa: 'پیشرفت', ar: 'التقدم', tr: 'İlerleme' },
   Dates: { en: 'Dates', fa: 'تاریخ‌ها', ar: 'التواريخ', tr: 'Tarihler' },
-  excluded: { en: 'excluded', fa: 'حذف شده', ar: 'مستبعد', tr: 'hariç' },
+  excluded: { en: 'excluded', fa: 'محاسبه‌نشده', ar: 'مستبعد', tr: 'hariç' },
   noDates: {
     en: 'Tasks with a start and a due date are drawn here.',
     fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا نمایش داده می‌شوند.',
@@ -23,25 +23,25 @@ const GANTT_TEXTS = {
   },
   task_no_start_date: {
     en: 'task "{id}" doesn\'t have a start date',
-    fa: 'وظیفه "{id}" تاریخ شروع ندارد',
+    fa: 'کار «{id}» تاریخ شروع ندارد',
     ar: 'المهمة "{id}" ليس لها تاريخ بدء',
     tr: 'Görev "{id}" için bir başlangıç tarihi yok',
   },
   task_no_end_date: {
     en: 'task "{id}" doesn\'t have an end date',
-    fa: 'وظیفه "{id}" تاریخ پایان ندارد',
+    fa: 'کار «{id}» تاریخ پایان ندارد',
     ar: 'المهمة "{id}" ليس لها تاريخ انتهاء',
     tr: 'Görev "{id}" için bir bitiş tarihi yok',
   },
   task_start_after_end: {
     en: 'start of task can\'t be after end of task: in task "{id}"',
-    fa: 'شروع وظیفه نمی‌تواند بعد از پایان آن باشد: در وظیفه "{id}"',
+    fa: 'شروع کار «{id}» نمی‌تواند پس از پایان آن باشد',
     ar: 'لا يمكن أن يكون بدء المهمة بعد انتهائها: في المهمة "{id}"',
     tr: 'Görevin başlangıcı bitişinden sonra olamaz: "{id}" görevinde',
   },
   task_duration_too_long: {
     en: 'the duration of task "{id}" is too long (above ten years)',
-    fa: 'مدت زمان وظیفه "{id}" خیلی طولانی است (بیش از ده سال)',
+    fa: 'مدت کار «{id}» بیش از حد طولانی است (بیش از ده سال)',
     ar: 'مدة المهمة "{id}" طويلة جدًا (أكثر من عشر سنوات)',
     tr: 'Görev "{id}" süresi çok uzun (on yıldan fazla)',
   },
