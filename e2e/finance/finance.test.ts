@@ -121,7 +121,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   await daniel.getByTestId('confirm-modal-confirm-button').click()
   await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })
   await closeTop()
-  await wallet.getByText('1,000 Rial to سارا احمدی is on its way').waitFor()
+  await wallet.getByText('1,000 Rial is on its way to سارا احمدی').waitFor()
   // The same once more: it isn't meant.
   await send()
   await daniel.getByTestId('wallet-submit').click()
