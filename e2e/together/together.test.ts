@@ -42,6 +42,8 @@ async function openGroup(
     return String(rid)
   })
   for (const page of [sara, daniel]) {
+    // The showcase has a page of its own.
+    if (groupType === 'SHOWCASE') continue
     await page.getByTestId('recent-item').filter({ hasText: title }).waitFor({ state: 'attached' })
     await page.evaluate((id) => (location.hash = `#/im/g${id}`), group!.id)
   }
@@ -513,4 +515,47 @@ test('a mark and an amount that a colleague has corrected meanwhile stay, and wh
   await daniel.context().setOffline(false)
   await daniel.getByTestId('info-modal').filter({ hasText: 'Amount: ۲۵۰' }).waitFor()
   expect(values()).toEqual(['180', 'Train'])
+})
+
+test('of two administrators who give one thing another name or text, the second reads his own again', async () => {
+  const [one, other] = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone))
+  const lead = ({ gid }: { gid: number }) =>
+    one!.call(AddUserRole({ groupPeer: one!.group(gid).groupPeer, userPeer: other!.userPeer, isAdmin: true }))
+  const pages = [sara, daniel]
+  /** Both write before either saves. */
+  const write = async (field: string) => {
+    for (const [page, text] of [
+      [sara, 'By Sara'],
+      [daniel, 'By Daniel'],
+    ] as const)
+      await page.getByTestId(field).fill(text)
+    for (const page of pages) {
+      await page.getByTestId('submit-button').click()
+      await page.getByTestId(field).waitFor({ state: 'detached' })
+    }
+    await daniel.getByTestId('info-modal').filter({ hasText: 'By Daniel' }).getByRole('button').click()
+  }
+
+  const board = await openGroup('PROJECT', 'Roof', {}, (add) => void add('admin_list', { title: 'Plan', sort_key: '1' }))
+  lead(board)
+  for (const page of pages) {
+    await page.getByTestId('project-list-Plan').getByTestId('list-dots').click()
+    await page.getByRole('menuitem').first().click()
+  }
+  await write('newListTitle')
+  expect(board('admin_list')).toMatchObject([{ title: 'By Sara' }])
+
+  const showcase = await openGroup('SHOWCASE', 'Office', {}, (add) => {
+    const page = add('admin_showcase', { sort_key: '1' })
+    const row = add('admin_row', { showcase_id: page, type: 'ROW_TYPE_BANNER', grid_type: 'ONE', is_enabled: true, sort_key: '1' })
+    add('admin_row_item', { row_id: row, text: 'Closed on Monday', sort_key: '1' })
+  })
+  lead(showcase)
+  for (const page of pages) {
+    await page.getByTestId('tabs-showcase').click()
+    await page.getByTestId('showcaseEditButton').click()
+    await page.getByTestId('showcaseEditWrapper-button').click()
+  }
+  await write('showcase-item-text')
+  expect(showcase('admin_row_item')).toMatchObject([{ text: 'By Sara' }])
 })

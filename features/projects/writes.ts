@@ -37,8 +37,13 @@ export const addTag = (peer: UiPeer, title: string, color: string): void =>
   )
 
 /** A colour of another program, with its transparency, stays until somebody chooses one. */
-export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?: string; color?: string }): Promise<void> =>
-  changeItem(peer, rid, { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) })
+export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?: string; color?: string }, seen: object): Promise<void> =>
+  changeItem(
+    peer,
+    rid,
+    { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) },
+    { seen },
+  )
 
 /** The files that its own fields name follow a task, and belong to it: who may see them is who may see the task. */
 const sendFiles = (peer: UiPeer, rid: string, { customFields }: TaskFields, task: Promise<void>): void =>
@@ -73,13 +78,11 @@ export function updateTask(peer: UiPeer, rid: string, fields: TaskFields, seen?:
   return changed
 }
 
-export const updateList = (peer: UiPeer, rid: string, { title, sortKey }: { title?: string; sortKey?: string }): Promise<void> =>
-  changeItem(
-    peer,
-    rid,
-    { ...(title !== undefined && { title }), ...(sortKey !== undefined && { sort_key: sortKey }) },
-    { isQuiet: title === undefined },
-  )
+export const renameList = (peer: UiPeer, rid: string, title: string, seen: object): Promise<void> =>
+  changeItem(peer, rid, { title }, { seen })
+
+export const moveList = (peer: UiPeer, rid: string, sortKey: string): Promise<void> =>
+  changeItem(peer, rid, { sort_key: sortKey }, { isQuiet: true })
 
 /** Takes items into the archive or out of it. */
 export const archive = (peer: UiPeer, rids: readonly string[], isArchived = true): void => archiveItems(peer, rids, isArchived)

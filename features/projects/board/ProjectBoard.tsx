@@ -13,7 +13,7 @@ import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { Project } from '../use-project'
 import { useBoardView } from '../view'
-import { addList, attempt, updateList, updateTask } from '../writes'
+import { addList, attempt, moveList, updateTask } from '../writes'
 import { suggestSimpleCards } from './advice'
 import { scrollAtEdge, useDropTarget } from './drag'
 import { placeBefore } from './drop'
@@ -72,7 +72,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   }
 
   const placeList = (rid: string, before: string | null) => {
-    for (const [id, sortKey] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { sortKey }))
+    for (const [id, sortKey] of placeBefore(lists, rid, before)) attempt(moveList(peer, id, sortKey))
   }
 
   const row = useRef<HTMLDivElement>(null)

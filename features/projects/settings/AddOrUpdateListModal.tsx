@@ -2,18 +2,18 @@ import { groupPeer } from '../../../app/peers/peer'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useProject } from '../use-project'
-import { addList, updateList } from '../writes'
+import { addList, renameList } from '../writes'
 import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 /** The name of a list, or a new list. */
 export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ group, dialog: { listId, isOpen, onClose } }) {
   const peer = groupPeer(group.id)
   const list = useProject(group)?.lists.find(({ rid }) => rid === listId)
-  const { fields, set, hasChanges } = useDraft({ title: list?.title ?? '' })
+  const { fields, set, seen, hasChanges } = useDraft({ title: list?.title ?? '' })
   const save = async () => {
     // The service hears of a new list when it can: it stands on the board at once.
     if (!listId) addList(peer, fields.title.trim())
-    else if (hasChanges) await updateList(peer, listId, { title: fields.title.trim() })
+    else if (hasChanges) await renameList(peer, listId, fields.title.trim(), seen)
   }
   return (
     <ProjectSettingsDialogShell

@@ -16,14 +16,14 @@ export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group,
   const peer = groupPeer(group.id)
   const tag = useProject(group)?.tags.find(({ rid }) => rid === tagId)
   const color = normalizeColor(tag?.color ?? '#757575').slice(0, 7)
-  const { fields, set, changes, hasChanges } = useDraft({ title: tag?.title ?? '', color })
+  const { fields, set, changes, seen, hasChanges } = useDraft({ title: tag?.title ?? '', color })
   const [showError, setShowError] = useState(false)
   const title = fields.title.trim()
   const save = () => {
     setShowError(true)
     if (!title) return false
     if (!tagId) addTag(peer, title, fields.color)
-    return tagId && hasChanges ? updateTag(peer, tagId, changes) : Promise.resolve()
+    return tagId && hasChanges ? updateTag(peer, tagId, changes, seen) : Promise.resolve()
   }
   return (
     <ProjectSettingsDialogShell

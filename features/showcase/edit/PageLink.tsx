@@ -66,12 +66,19 @@ export function PageLink({
   )
 }
 
-/** Gives an item the page that was chosen for it. */
-export async function linkPage(showcase: Showcase, { rid }: RowItem, linked: Page | undefined, choice: PageChoice): Promise<void> {
+/** Gives an item the page that was chosen for it. `seen` is what stood there before. */
+export async function linkPage(
+  showcase: Showcase,
+  { rid }: RowItem,
+  linked: Page | undefined,
+  choice: PageChoice,
+  seen: PageChoice | undefined,
+): Promise<void> {
   const { mode, freePage } = choice
   const title = choice.title.trim()
   if (mode === 'UPDATE' && linked) {
-    if (title !== linked.title) await showcaseItems.change(showcase.peer, 'admin_showcase', linked.rid, { title })
+    if (title !== linked.title)
+      await showcaseItems.change(showcase.peer, 'admin_showcase', linked.rid, { title }, { ...(seen && { seen: { title: seen.title } }) })
     return
   }
   if (mode === 'ORPHAN' && !freePage) return

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
@@ -70,6 +70,9 @@ async function sendMedia(peer: UiPeer, type: string, file: File): Promise<Json> 
   return { type, file_info, w, h, duration, ...(thumbnail && { thumb: { w: thumbnail.w, h: thumbnail.h, image: thumbnail.thumb } }) }
 }
 
+/** What says where a press on an item leads. */
+const DECIDED = ['uid', 'url', 'text', 'live_stream_url', 'media'] as const
+
 /** Of these only what somebody did counts. */
 const ROLES = { role_ids: ids, edit_role_ids: ids }
 
@@ -90,12 +93,15 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     role_ids: item.role_ids,
     edit_role_ids: item.edit_role_ids,
   }
-  const { fields, set, changes, hasChanges } = useDraft(stored, ROLES)
+  const { fields, set, changes, seen, hasChanges } = useDraft(stored, ROLES)
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
   const [picture, setPicture] = useKept<File | null | undefined>('picture', undefined)
   const [media, setMedia] = useKept<File | null>('media', null)
   const { action } = fields
   const isDirty = hasChanges || picture !== undefined || media !== null
+  /** The item as it was when somebody began to change it. */
+  const [before, setBefore] = useState(item)
+  if (!isDirty && before !== item) setBefore(item)
 
   const actionFields = async () => {
     switch (action) {
@@ -127,10 +133,11 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       ...(edit_role_ids && { edit_role_ids: writeRoleIds(edit_role_ids, showcase.roles) }),
     }
     if (isActionChanged) {
-      if (action === ShowcaseItemKind.PAGE) await linkPage(showcase, item, linked, fields.page)
+      if (action === ShowcaseItemKind.PAGE) await linkPage(showcase, item, linked, fields.page, seen.page)
       else if (linked) await detachPages(showcase, [item.rid])
     }
-    if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch)
+    const known = isActionChanged ? { seen: Object.fromEntries(DECIDED.map((name) => [name, before[name]])) } : {}
+    if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch, known)
   }
   const { isBusy, error, run } = useRequest('The item was not changed', async () => {
     if (isDirty) await save()
