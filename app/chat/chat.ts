@@ -32,6 +32,8 @@ export interface ChatTarget {
   receiverId?: number | null
 }
 
+export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
+
 interface HowToOpen {
   hasLongHistory?: boolean
   unreadCount?: number
@@ -69,6 +71,7 @@ export function createChat() {
   let target: ChatTarget | null = null
   let list: OpenList | null = null
   let isLazy = false
+  let filter: MessageFilter | undefined
   let draftDue: ReturnType<typeof setTimeout> | undefined
   /** How far was read before the list is there: it begins with what was unread when the place was opened. */
   let readBefore: ReadDates | null = null
@@ -127,8 +130,9 @@ export function createChat() {
     if (isShown) showList()
   }
 
-  /** Fills the list, where `open` was told that nothing shows it yet. */
-  function showList(): void {
+  /** Fills the list, where `open` was told that nothing shows it yet. Of its messages only those are drawn that `given` lets through. */
+  function showList(given?: MessageFilter): void {
+    filter = given
     if (!target || list) return
     list = openList(target, isLazy, messages, dispatch, {
       lose: forget,
@@ -223,7 +227,8 @@ export function createChat() {
     },
     /** Begins to edit the newest own message of this list, if it is a text. */
     editLastMessage(): void {
-      const last = getLastOwnTextMessage(messages.getState().messages, Api.getUid())
+      const { messages: all } = messages.getState()
+      const last = getLastOwnTextMessage(filter?.(all) ?? all, Api.getUid())
       if (last) startEdit(last)
     },
 

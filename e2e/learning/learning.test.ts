@@ -81,6 +81,8 @@ test('a lesson reaches the student, and a question is answered to that student a
   // What the whole course sees stays empty.
   await sara.evaluate(() => (location.hash = location.hash.replace(/\/students\/\d+/, '')))
   await sara.getByTestId('no-messages').waitFor()
+  // Nor does the key that takes up the last message again find there what she wrote to somebody else.
+  await sara.getByTestId('compose-field').press('ArrowUp')
   expect(await sara.getByTestId('compose-field').inputValue()).toBe('')
 
   // Nor does it get to see what he was asking when she made him a teacher.

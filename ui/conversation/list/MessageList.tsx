@@ -23,8 +23,6 @@ import { traceScroll, useMessagesScroll } from './use-messages-scroll'
 import { useReadMarking, useUnreadLine } from './use-read-marking'
 import { Wallpaper } from './Wallpaper'
 
-export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
-
 /** What stands over the top of a list by the wish of its host. It may lead to a message. */
 export type RenderPinnedMessage = (peer: UiPeer, shown: readonly UiMessage[], toMessage: (rid: string) => void) => ReactNode
 

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'r
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useOnline } from '../../../app/account/online'
+import type { MessageFilter } from '../../../app/chat/chat'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBeginning, unreadAmong } from '../../../app/chat/message-list'
 import { useLoadStatus } from '../../../app/history/load-status'
@@ -13,7 +14,7 @@ import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useChat, useListed } from '../chat-context'
 import { DateDivider, OfflineNotice } from './dividers'
-import { type MessageFilter, MessageList, type RenderPinnedMessage } from './MessageList'
+import { MessageList, type RenderPinnedMessage } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
 import { Wallpaper } from './Wallpaper'
 
@@ -35,7 +36,7 @@ export function MessagesSection({
   const chat = useChat()
   const target = chat.target()
   // biome-ignore lint/correctness/useExhaustiveDependencies: another target has another list
-  useLayoutEffect(() => chat.showList(), [chat, target])
+  useLayoutEffect(() => chat.showList(filter), [chat, target, filter])
   const state = useListed()
   const group = useGroup(target && isGroupPeer(target.peer) ? target.peer.id : null)
   const messages = useMemo(() => filter?.(state.messages) ?? state.messages, [filter, state.messages])

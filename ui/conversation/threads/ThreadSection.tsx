@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import type { Chat, ChatTarget, MessageFilter } from '../../../app/chat/chat'
 import { openThread } from '../../../app/chat/conversation'
 import { ComposeSection } from '../../composer/compose/section'
 import { ChatContext } from '../chat-context'
-import type { MessageFilter, RenderPinnedMessage } from '../list/MessageList'
+import type { RenderPinnedMessage } from '../list/MessageList'
 import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
 
