@@ -5,6 +5,7 @@ import type { Json } from '../../api/exact-json'
 import { FileProgressStore } from '../../app/chat/transfers'
 import { useBrandConfigs } from '../../app/frame/brand-configs'
 import { askToJoin } from '../../app/frame/join'
+import { openLatePage } from '../../app/frame/late-page'
 import { openLink } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
@@ -90,7 +91,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
         const address = addressOf(item.url)
         if (!item.is_sso_enabled) return void openLink(address)
         try {
-          openLink(await signedAddress(brand, address))
+          await openLatePage(await signedAddress(brand, address))
         } catch (error) {
           console.error('The sign-on failed', error)
           openModal('info', { textId: 'modals.info.authError' })

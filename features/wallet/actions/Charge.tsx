@@ -1,6 +1,7 @@
 import { Api, type JsWalletAccount } from '../../../api'
 import { urlScheme } from '../../../app/brand'
-import { isDesktop, openLink } from '../../../app/host'
+import { openLatePage } from '../../../app/frame/late-page'
+import { isDesktop, isOpenable } from '../../../app/host'
 import { expectCharge } from '../charges'
 import { MoneyForm } from './MoneyForm'
 
@@ -15,7 +16,8 @@ export function Charge({ account, onClose }: { account: JsWalletAccount; onClose
       submitTextId="wallet.charge"
       send={async (amount) => {
         const address = await Api.newWalletCharge(tenantCode, username, amount, returnAddress())
-        if (!openLink(address)) throw new Error('The payment page has no address that can be opened')
+        if (!isOpenable(address)) throw new Error('The payment page has no address that can be opened')
+        if (!(await openLatePage(address))) return
         expectCharge(account)
         onClose()
       }}
