@@ -25,7 +25,7 @@ test('new messages are shown to somebody who looks elsewhere, without their text
     show: (one: ShownNotification) => void shown.push(`${one.title}|${one.text}${one.isSilent ? '|silent' : ''}`),
     withdraw: () => void shown.push('withdrawn'),
   }
-  const reader = new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} })
+  const reader = new TestMessenger(gateway, clock, { forceLocale: 'fa', surroundings: { systemNotifications }, logHandler: () => {} })
   await reader.logIn('09121111111')
   const writer = new TestMessenger(gateway, clock, { logHandler: () => {} })
   await writer.logIn('09122222222')
@@ -39,6 +39,10 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   }
   await write('The plan is ready')
   expect(shown).toEqual(['Daniel Novak|The plan is ready'])
+  await writer.wait(writer.api.createGroup('Picnic', null, [peer.id], 'group'))
+  await clock.pass(2000)
+  // The mark keeps the Latin name from turning the sentence.
+  expect(shown.splice(1)).toEqual(['Picnic|\u200fDaniel Novak گروه را ساخت'])
   reader.api.changeIsShowNotificationTextEnabled(true)
   isWatched = true
   await write('Seen in the window')

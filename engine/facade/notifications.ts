@@ -26,6 +26,9 @@ export interface SystemNotifications {
   withdraw(id?: string): void
 }
 
+/** What somebody did begins with his name, and systems take a text's direction from its first letter: a Latin name would turn a Persian sentence. */
+const inDirection = (language: string, text: string): string => `${language === 'fa' || language === 'ar' ? '\u200f' : '\u200e'}${text}`
+
 /** New messages for people who look elsewhere: one notification a conversation, with its newest message. */
 export function notificationHost(system: SystemNotifications, modules: () => Modules, texts: () => Texts): NotificationHost {
   const textOf = ({ peer, groupType, messages }: PendingGroup<PendingNotification>): string => {
@@ -35,8 +38,8 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
     if (!newest || isHidden || !settings.isShowNotificationsTextEnabled()) return ''
     const { senderUid, senderName, summary } = newest
     const text = texts().formatContentText(senderUid, summary.contentType, summary.text, summary.relatedUid, groupType) ?? ''
-    const namesSender = peer.peerType === 'GROUP' && groupType !== 'CHANNEL' && senderName && !summary.contentType.startsWith('SERVICE')
-    return namesSender ? `${senderName}: ${text}` : text
+    if (text && summary.contentType.startsWith('SERVICE')) return inDirection(texts().languageCode, text)
+    return peer.peerType === 'GROUP' && groupType !== 'CHANNEL' && senderName ? `${senderName}: ${text}` : text
   }
 
   return {
