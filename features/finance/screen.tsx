@@ -98,7 +98,7 @@ export default {
   View: FinanceView,
   useCommands: ({ peer, group, isAdmin }) => [
     (isAdmin || !group.isNotificationTextHidden) && {
-      textId: 'filtersBar.chat',
+      textId: 'message.rootChat',
       icon: 'Chat',
       testId: 'open-root-chat',
       run: () => openModal('rootChat'),

@@ -153,7 +153,7 @@ export default {
         run: onBoard(() => toggleSimpleCards(group.id)),
       },
       (isAdmin || !group.isNotificationTextHidden) && {
-        textId: 'filtersBar.chat',
+        textId: 'message.rootChat',
         icon: 'ChatBubbles',
         testId: 'project-chat',
         run: () => openModal('rootChat'),

@@ -40,7 +40,7 @@ export default function DialogRootChatModal({ isOpen, onClose }: DialogProps<'ro
       width="md"
       fullScreenBelow="sm"
       height="min(900px, 92vh)"
-      titleFormattedMessageId="filtersBar.chat"
+      titleFormattedMessageId="message.rootChat"
       testId="root-chat"
       isBare
       foot={null}
