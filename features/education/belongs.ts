@@ -1,11 +1,8 @@
 import type { UiMessage } from '../../app/messages/message'
+import { studentOf } from '../../ui/elements/outline/unseen'
 
-const isPublic = ({ ext }: UiMessage) => ext?.['is-public'] === 'true'
-
-/**
- * What belongs into a teacher's view of a lesson: what is said to everybody; with a student also what that student wrote, and
- * what was written to that student alone.
- */
-export const belongs = (message: UiMessage, studentId: number | undefined): boolean =>
-  isPublic(message) ||
-  (studentId !== undefined && (message.sender.peer.id === studentId || message.ext?.['receiver-id'] === String(studentId)))
+/** What belongs into a teacher's view of a lesson: what is said to everybody; with a student also what that one and the teachers say. */
+export function belongs({ ext, sender }: UiMessage, studentId: number | undefined): boolean {
+  const student = studentOf(ext, sender.peer.id)
+  return student === undefined || student === studentId
+}

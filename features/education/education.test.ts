@@ -32,4 +32,6 @@ test('what one student and the teachers say to each other stays out of every oth
   expect(shown()).toEqual(['toAll'])
   expect(shown(7)).toEqual(['toAll', 'question', 'answer'])
   expect(shown(8)).toEqual(['toAll', 'other'])
+  // Nor is a teacher taken for somebody who asks.
+  expect(shown(1)).toEqual(['toAll'])
 })

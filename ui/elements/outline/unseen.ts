@@ -1,5 +1,5 @@
 import { Api } from '../../../api'
-import { decodeExt, type MessageRow } from '../../../app/messages/message'
+import { decodeExt, type MessageRow, type UiMessage } from '../../../app/messages/message'
 import { isTalkRow } from '../../../app/messages/talk'
 import { followDiscussed } from '../../../app/messages/threads'
 import { useStore } from '../../../app/state'
@@ -8,9 +8,12 @@ import type { Outline } from './entries'
 /** A message under an item that the own user has not seen. */
 export interface Talk {
   item: string
-  sender: number
-  isPublic: boolean
+  student: number | undefined
 }
+
+/** Whose talk with the teachers a message is part of: who wrote it, or whom a teacher answers. Undefined where everybody may read it. */
+export const studentOf = (ext: UiMessage['ext'], writer: number): number | undefined =>
+  ext?.['is-public'] === 'true' ? undefined : Number(ext?.['receiver-id']) || writer
 
 export interface Unseen {
   all: number
@@ -21,7 +24,7 @@ export interface Unseen {
 /** What somebody else said and the own user has not seen. */
 export const unseenTalk = (row: MessageRow, ownId: number): Talk | undefined =>
   row.parentId && !row.isSeenByMe && row.senderUid !== ownId && isTalkRow(row)
-    ? { item: row.parentId, sender: row.senderUid, isPublic: decodeExt(row.ext)?.['is-public'] === 'true' }
+    ? { item: row.parentId, student: studentOf(decodeExt(row.ext), row.senderUid) }
     : undefined
 
 export function countUnseen(talk: readonly Talk[], { byRid }: Outline): Unseen {
