@@ -145,7 +145,8 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
               <CloseIcon />
             </IconButton>
           </header>
-          <div className="relative min-h-0 flex-1 pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
+          {/* Logos and stamps are often dark, on nothing. */}
+          <div className="relative min-h-0 flex-1 [&_.yarl\_\_slide\_image]:bg-white pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
             <Lightbox
               open
               close={onClose}

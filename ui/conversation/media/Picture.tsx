@@ -32,7 +32,7 @@ const Loaded = ({ url, name, onError }: { url: string; name: string; onError: ()
     }}
     onLoad={(event) => fadeIn(event.currentTarget)}
     onError={onError}
-    className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-200"
+    className="absolute inset-0 size-full bg-white object-cover opacity-0 transition-opacity duration-200"
   />
 )
 
