@@ -3,11 +3,13 @@ import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations, type GroupTypeName, type JsGroup, type JsGroupMember, type Operations } from '../../api'
+import { ModalStore } from '../../app/modals'
 import { getMessages, loadTexts } from '../../app/texts'
 import { show } from '../kit/testing'
 import CreateGroupModal from './create/CreateGroupModal'
 import { offeredKinds } from './create/SelectGroupTypeModal'
 import { inviteAll } from './invite/invite'
+import { TransferPage } from './manage/TransferPage'
 import { transfer } from './manage/transfer'
 import { memberCommands } from './members/member-commands'
 import { shortName } from './people-selection/selection'
@@ -177,6 +179,17 @@ describe('settling things', () => {
     calls.length = 0
     await transfer(group, 'g3') // a network may have the number of a member
     expect(calls).toEqual(['parent 5 "3"'])
+  })
+
+  test('who moves a group that a whole network may join is told that all of the next one may, too', async () => {
+    engine({ editParentId: noted('parent'), getGroupsByType: () => [{ id: 3, name: 'Everybody', isMember: true }] })
+    show(<TransferPage group={{ ...group, name: 'Salaries', members: [] as never }} hasAccount={false} onDone={() => {}} />, getMessages())
+    fireEvent.click(screen.getByTestId('userSelection-person'))
+    fireEvent.click(screen.getByTestId('userSelection-save'))
+    const { textID, onConfirm } = ModalStore.getState().confirm!
+    expect([textID, calls]).toEqual([{ id: 'modals.confirm.moveInternal', values: { name: 'Salaries', network: 'Everybody' } }, []])
+    onConfirm()
+    await waitFor(() => expect(calls).toEqual(['parent 5 "3"']))
   })
 
   test('one who is banned keeps nobody else out', async () => {

@@ -75,7 +75,13 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       }
       onConfirmClick={async (key) => {
         const peer = peerFromKey(String(key))
-        if (peer?.type !== 'user') return void run(String(key))
+        if (peer?.type !== 'user') {
+          // It is as open to its new neighbours as it was to the old ones, who may have been fewer.
+          const network = places.find((place) => place.key === key)?.title ?? ''
+          const question = { id: 'modals.confirm.moveInternal', values: { name: group.name, network } }
+          if (!group.accessInParent || (await ask(question))) void run(String(key))
+          return
+        }
         const heir = personName(peer.id)
         const network = group.parentId ? Api.getGroup(group.parentId)?.name : undefined
         const question = {
