@@ -70,6 +70,15 @@ test('a file is saved under its name, and can be stopped on the way', async () =
   expect(program.complaints).toEqual([])
 })
 
+test('a video that this browser can’t play is downloaded', async () => {
+  await send([{ name: 'site.mov', mimeType: 'video/quicktime', buffer: Buffer.from('of another kind') }], 'site')
+  const saved = daniel.waitForEvent('download')
+  await bubble('site').getByRole('button', { name: 'ویدیو' }).click()
+  expect((await saved).suggestedFilename()).toBe('site.mov')
+  await expect.poll(() => daniel.evaluate(() => document.fullscreenElement)).toBe(null)
+  expect(program.complaints).toEqual([])
+})
+
 test('an album that another program sent shows its pictures', async () => {
   const [me, other] = program.gateway.demo.phones.map((phone) => program.gateway.account(phone)) as [Account, Account]
   const { history } = me.call(LoadHistory({ peer: other.peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 20 }))

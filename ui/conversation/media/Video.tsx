@@ -6,6 +6,7 @@ import { tell } from '../../../app/notices'
 import { createValue, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
+import { download } from './downloads'
 import { MediaFrame } from './Frame'
 import { PlayMark } from './Picture'
 import { formatDuration } from './size'
@@ -53,11 +54,16 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
     const player = video.current
     if (!player) return setOpen(true)
     // Where a page may not fill the screen, the video plays in its place.
-    player.requestFullscreen?.().catch((error) => console.info('The video plays in its place', error))
-    player.play().catch((error) => {
+    const filling = player.requestFullscreen?.().catch((error) => console.info('The video plays in its place', error))
+    player.play().catch(async (error) => {
       if (error.name === 'AbortError') return
       console.warn('A video could not be played', error)
-      tell('common.simpleError')
+      // Those of many phones are in a form that not every browser knows.
+      player.pause()
+      tell('video.downloaded')
+      download(content)
+      await filling
+      if (document.fullscreenElement) void document.exitFullscreen()
     })
   }
   useEffect(() => {
