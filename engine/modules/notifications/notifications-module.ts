@@ -92,7 +92,7 @@ export class NotificationsModule extends CoreModule {
     if (left.length === this.pending.length) return
     this.keep(left)
     if (!left.some((other) => samePeer(other.peer, peer))) this.hide(peer)
-    else if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
+    else if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, true)
   }
 
   /** Many messages are about to arrive: their notifications are shown together at the end. */
