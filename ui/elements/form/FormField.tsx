@@ -156,6 +156,8 @@ export function FormField({
         id,
         label: capital(intl.formatMessage({ id: `form.yesNoTypes.${name}` })),
       }))
+      // In another program's own words.
+      if (!(text in answers)) choices.push({ id: text, label: text })
       return <Select {...shared} value={text || null} onChange={(next) => onChange(next || null)} options={choices} />
     }
     case T.LOCATION:

@@ -53,7 +53,7 @@ export async function cellOf(element: FormElement, value: string, number: number
       return plainAnswer(element, value) ?? ''
     case T.SWITCH:
       if (getLanguage() === 'fa') return value
-      return value === YES ? 'yes' : value === NO ? 'no' : ''
+      return value === YES ? 'yes' : value === NO ? 'no' : value
     default:
       return value
   }

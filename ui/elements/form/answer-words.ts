@@ -29,6 +29,7 @@ export function plainAnswer(element: Pick<FormElement, 'type' | 'schema' | 'ext'
       return minutes === null ? '' : timeText(minutes)
     }
     case T.SWITCH:
+      if (value !== '' && value !== YES && value !== NO) return value // in another program's own words
       return formatText(`form.yesNoTypes.${value === YES ? 'yes' : value === NO ? 'no' : 'notSelected'}`)
     case T.EDITTEXT_NUMBER:
       return element.ext?.isMobileValidation ? localizeDigits(value) : numberText(value)

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { cellOf } from './answer-cell'
+import { plainAnswer } from './answer-words'
 import {
   type FieldValue,
   type FormElement,
@@ -95,4 +97,9 @@ test('a mask puts its own characters in while one types', () => {
   expect(applyMask('##-##', '123')).toBe('12-3')
   expect(applyMask('##-##', '12-34567')).toBe('12-34')
   expect(applyMask('(\\##)', '7')).toBe('(#7')
+})
+
+test("a yes in another program's words reads as it stands, in lists and spreadsheets", async () => {
+  const element = { tag: 'f1', type: T.SWITCH }
+  expect([plainAnswer(element, 'Yes'), await cellOf(element, 'Yes')]).toEqual(['Yes', 'Yes'])
 })
