@@ -7,7 +7,7 @@ import { useIsPending } from '../../app/bridge/pending'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
-import { answersToKeep, type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
+import { answersToKeep, type Cell, type FieldValue, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
 import { holdingFiles } from '../../ui/elements/form/place'
 import { problemOf } from '../../ui/elements/form/rules'
@@ -182,7 +182,7 @@ export function SignUpPage({
   const given = (tag: string) => values[tag] ?? null
   const send = () => {
     setShowError(true)
-    if (elements.some((element) => !SPEAKING_TYPES.includes(element.type) && problemOf(element, given(element.tag)))) return
+    if (elements.some((element) => problemOf(element, given(element.tag)))) return
     removeStored(LEFT + gid)
     onSend(elements.map(({ tag, type }) => ({ tag, value: toStoredValue(given(tag), type) })).filter(({ value }) => value !== ''))
   }

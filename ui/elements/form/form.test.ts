@@ -45,6 +45,9 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
   ['too many files', { type: T.FILE, ext: { maxFileCount: '1' } }, [file('a'), '55'], 'formValidation.maxFileCount'],
   ['a large file', { type: T.FILE, ext: { fileSizeLimit: '5' } }, [file('a')], 'formValidation.fileSizeLimit'],
   ['a file of a page that is gone', { type: T.FILE }, [{ name: 'cv.pdf' }], 'formValidation.lostFile'],
+  ['a required headline', { type: T.HEADER, required: true }, null, null],
+  ['what the service counts', { type: T.IDENTIFIER, required: true }, null, null],
+  ['a required field of a later release', { type: 99, required: true }, null, null],
   ['a sent file has passed', { type: T.PHOTO, ext: { fileSizeLimit: '5' } }, ['55'], null],
 ])('%s', (_, element, value, problem) => {
   expect(problemOf({ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...element }, value)?.id ?? null).toBe(problem)
