@@ -84,3 +84,18 @@ test('whatever strangers send, every group opens and shows the rest, also after 
   }
   expect(await sara.title()).toBe(title)
 })
+
+test('a task that another program calls accepted by its status alone can be taken back', async () => {
+  const account = program.gateway.account('0912 111 1111')
+  const { id } = account.call(CreateGroup({ rid: 9001n, title: 'Own', users: [], groupType: 'PROJECT' })).group!
+  const message = jsonMessage('{"dataType":"task","data":{"_title":"Paint","_status":"ACCEPTED"}}')
+  account.call(SendMessage({ peer: account.group(id).peer, rid: 9002n, message }))
+  await sara.evaluate((to) => {
+    location.hash = to
+  }, `#/im/g${id}`)
+  const task = sara.getByTestId('project-task-Paint')
+  await task.click()
+  await sara.getByTestId('task-accepted').press(' ')
+  await sara.getByTestId('saveTaskModal').click()
+  await task.getByTestId('status-done').waitFor()
+})

@@ -65,8 +65,19 @@ export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promi
   return sent
 }
 
+/** Some programs write by the status alone that a task is accepted. Whoever takes that back changes both. */
+function withStatus(gid: number, task: string, fields: TaskFields): TaskFields {
+  if (fields.isAccepted === undefined || fields.status) return fields
+  const { status } =
+    featureState<ProjectState>(gid)
+      .getState()
+      ?.tasks.find(({ rid }) => rid === task) ?? {}
+  return status ? { ...fields, status } : fields
+}
+
 /** `seen` is what the person saw of the same fields. Rejects when the service refuses the change. */
-export function updateTask(peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> {
+export function updateTask(peer: UiPeer, rid: string, changes: TaskFields, seen?: TaskFields): Promise<void> {
+  const fields = withStatus(peer.id, rid, changes)
   const changed = changeItem(
     peer,
     rid,
