@@ -47,6 +47,9 @@ export const categoryOf = ({ categoryId, type }: Pick<Entry, 'categoryId' | 'typ
  */
 export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transaction | null, categories: readonly Label[], now: number) {
   const isChanged = (...names: (keyof Entry)[]) => !stored || names.some((name) => name in changes)
+  const hasNewCategory = isChanged('categoryId', 'type')
+  // Some programs write the category among the tags: it stays there until another is chosen.
+  const category = hasNewCategory ? undefined : stored?.category?.rid
   const time = () => {
     const isNow = entry.dayTime === 'now'
     if (isNow && !stored && !('day' in changes)) return now
@@ -63,8 +66,9 @@ export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transact
     ...(isChanged('amount') && { amount: Number.isSafeInteger(Number(entry.amount)) ? Number(entry.amount) : BigInt(entry.amount) }),
     ...(isChanged('sourceId') && { source_id: entry.sourceId }),
     ...(isChanged('memberId') && { member_user_ids: entry.memberId === null ? null : [entry.memberId] }),
-    // The list may hold a category too: it goes when another is chosen.
-    ...(isChanged('tagIds', 'categoryId', 'type') && { tag_ids: [...entry.tagIds] }),
-    ...(isChanged('categoryId', 'type') && { category_id: categoryOf(entry, categories)?.rid ?? null }),
+    ...((hasNewCategory || isChanged('tagIds')) && {
+      tag_ids: [...entry.tagIds, ...(category && stored!.tagIds.includes(category) ? [category] : [])],
+    }),
+    ...(hasNewCategory && { category_id: categoryOf(entry, categories)?.rid ?? null }),
   }
 }

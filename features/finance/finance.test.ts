@@ -81,6 +81,12 @@ describe('what an edit writes', () => {
     ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
   ])('%s', (_, changes, written) => expect(edit(changes, new Date(2026, 5, 1, 14, 30).getTime())).toEqual(written))
 
+  test("another tag doesn't take away the category that some programs write among the tags", () => {
+    const write = (changes: object) => fieldsOf({ ...entryOf(earlier!, 'IN', 0), ...changes }, changes, earlier!, book.categories, 0)
+    expect(write({ tagIds: ['urgent'] })).toEqual({ tag_ids: ['urgent', 'sales'] })
+    expect(write({ categoryId: null })).toEqual({ tag_ids: [], category_id: null })
+  })
+
   test('a new transaction is written whole, at nine unless it is now', () => {
     const entry = { ...entryOf(null, 'IN', day(4, 21)), amount: '1200' }
     expect(fieldsOf(entry, {}, null, book.categories, 5)).toMatchObject({
