@@ -60,7 +60,8 @@ export function numberText(value: string | number, groupBy: 3 | null = 3): strin
 /** A number that another program wrote, as plain decimal text; "0" for anything else. */
 export function decimalText(value: unknown): string {
   if (Number.isSafeInteger(value)) return String(value)
-  const [, sign, whole = '', part = '', power = '0'] = /^([+-]?)(\d*)\.?(\d*)(?:e([+-]?\d{1,3}))?$/i.exec(String(value ?? '').trim()) ?? []
+  const [, sign, whole = '', part = '', power = '0'] =
+    /^([+-]?)(\d*)\.?(\d*)(?:e([+-]?\d{1,3}))?$/i.exec(latinDigits(String(value ?? '')).trim()) ?? []
   const digits = whole + part
   const point = whole.length + Number(power)
   if (digits === '' || digits.length > MOST_DIGITS || Math.abs(point) > MOST_DIGITS) return '0'

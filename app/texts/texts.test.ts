@@ -124,6 +124,7 @@ test.each([
   ['1e999', '0'],
   ['many', '0'],
   [undefined, '0'],
+  ['۱۲۰۰', '1200'],
 ])('%s from another program is read as %s', (value, text) => expect(decimalText(value)).toBe(text))
 
 test('numbers are compared beyond what a JavaScript number holds', () => {
