@@ -1,7 +1,8 @@
 import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
-import { type FormPlace, sendAnswerFile, startAnswerFile } from '../../../app/features/answer-files'
+import { tellFailure } from '../../../app/failures'
+import { type FormPlace, startAnswerFile } from '../../../app/features/answer-files'
 import { sendHeldFiles } from '../../../app/features/held-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
@@ -18,9 +19,20 @@ const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
+/** Answers wait for their files. Without a connection both are kept, and go out when they can. */
+async function arrival(files: Promise<void>): Promise<void> {
+  if ((await whileOnline(files.then(() => true))) === null) files.catch((error) => tellFailure(error, 'message.notSent'))
+}
+
 async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
   if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
-  return Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
+  const named = value.map(async (answer) => {
+    if (!(answer instanceof File)) return answer
+    const { rid, sent } = startAnswerFile(place, answer)
+    await arrival(sent)
+    return rid
+  })
+  return Promise.all(named)
 }
 
 /** The answers with the ids of their files, which begin to be sent. */
@@ -63,7 +75,7 @@ export async function cellsOf(
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
     // The rows of a table name their files already.
-    if (type === FormFieldType.TABLE) await sendHeldFiles(place, String(value))
+    if (type === FormFieldType.TABLE) await arrival(sendHeldFiles(place, String(value)))
     return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
   })
   const before = ([tag, cell]: [string, Cell]): Cell => {
