@@ -79,7 +79,10 @@ async function joinInSight(group: JsGroup, open: (group: JsGroup) => void): Prom
   try {
     await Api.joinGroup(group.id)
   } catch (error) {
-    const isClosed = CLOSED.includes((error as Partial<JsError> | undefined)?.tag ?? '')
+    const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
+    // On a slow line the group is still offered after the first press.
+    if (tag === 'USER_ALREADY_JOINED') return open(group)
+    const isClosed = CLOSED.includes(tag)
     if (isClosed) closed.change((groups) => new Set([...groups, group.id]))
     return tellFailure(error, isClosed ? 'join.closed' : 'join.failed')
   }

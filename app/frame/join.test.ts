@@ -1,0 +1,22 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { applyOperations, type ConnectState, type JsGroup, type Operations } from '../../api'
+import { ModalStore } from '../modals'
+import { NoticeStore } from '../notices'
+import { askToJoin } from './join'
+
+test('who presses a group that he is joining already comes into it, and reads of no failure', async () => {
+  applyOperations({
+    bindConnectState: (deliver: (state: ConnectState) => void) => {
+      deliver('online')
+      return { unbind() {} }
+    },
+    joinGroup: () => Promise.reject({ tag: 'USER_ALREADY_JOINED', message: '' }),
+  } as unknown as Partial<Operations>)
+  const open = vi.fn()
+  const asked = askToJoin({ id: 5, name: 'Cyclists' } as JsGroup, open)
+  ModalStore.getState().confirm!.onConfirm()
+  await asked
+  expect(open).toHaveBeenCalledOnce()
+  expect(NoticeStore.getState()).toEqual([])
+})
