@@ -114,11 +114,11 @@ export function specialFields(group: Group): ReadonlySet<ProjectSpecialField> {
   return new Set(stored ? SPECIAL_FIELDS.filter((field) => stored.split(',').includes(field)) : DEFAULT_SPECIAL_FIELDS)
 }
 
-/** The text that the setting holds; names that this version doesn't know stay. */
+/** The text that the setting holds; names that this version doesn't know stay. An empty one would stand for the usual fields. */
 export function writeSpecialFields(group: Group, chosen: ReadonlySet<ProjectSpecialField>): string {
   const known: readonly string[] = SPECIAL_FIELDS
   const foreign = (setting(group, 'meta-special-fields') ?? '').split(',').filter((name) => name && !known.includes(name))
-  return [...SPECIAL_FIELDS.filter((field) => chosen.has(field)), ...foreign].join(',')
+  return [...SPECIAL_FIELDS.filter((field) => chosen.has(field)), ...foreign].join(',') || ','
 }
 
 export interface CustomFieldDefinition {

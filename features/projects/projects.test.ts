@@ -8,7 +8,16 @@ import { placeBefore } from './board/drop'
 import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code from './items'
-import { bySortKey, type CompiledTask, midpointSortKey, type Placed, projectProgress, specialFields, taskRights } from './model'
+import {
+  bySortKey,
+  type CompiledTask,
+  midpointSortKey,
+  type Placed,
+  projectProgress,
+  specialFields,
+  taskRights,
+  writeSpecialFields,
+} from './model'
 import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
 import { toItem } from './task-fields'
@@ -147,6 +156,8 @@ test('progress counts the done tasks and the parts of the others', () => {
   expect(projectProgress(tasks, { ext: { 'meta-project-progress-setting': 'projectProgressByConfirmedTask' } })).toBe(0)
   expect(projectProgress([], null)).toBe(0)
   expect([...specialFields({ ext: { 'meta-special-fields': '' } })]).toContain('dueDate')
+  // Whoever wants none of them has none.
+  expect([...specialFields({ ext: { 'meta-special-fields': writeSpecialFields(null, new Set()) } })]).toEqual([])
 })
 
 test('items become rows whatever other programs wrote, and a deleted list leaves its tasks', async () => {
