@@ -158,6 +158,13 @@ export const EXAM: Whole<ExamDefinition> = {
 /** Does to the stored exam what somebody has changed. What others have saved meanwhile stays. */
 export const saveDefinition = (gid: number, changes: readonly Change<ExamDefinition>[]): Promise<void> => amendSetting(gid, EXAM, changes)
 
+/** The pictures that were taken away from a page, without those that something else in the exam still shows. */
+export function picturesGone(before: ExamDefinition, { start, finish, questions }: ExamDefinition): string[] {
+  const shown = new Set([start, finish, ...questions].map(({ f_id }) => f_id))
+  const removed = [!start.f_id && before.start.f_id, !finish.f_id && before.finish.f_id]
+  return [...new Set(removed.flatMap((id) => (id && !shown.has(id) ? id : [])))]
+}
+
 export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>
   questions.every(({ q_type }) => q_type === ExamQuestionType.MULTIPLE_CHOICE)
 

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { ModalStore } from '../../app/modals'
 import { loadTexts } from '../../app/texts'
-import { pagesOf, questionOrder, readDefinition, saveDefinition, timeProblems, writeDefinition } from './definition'
+import { pagesOf, picturesGone, questionOrder, readDefinition, saveDefinition, timeProblems, writeDefinition } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
 import { deadlineOf, resultOf } from './scores'
@@ -43,6 +43,12 @@ test.each([
   ],
 ])('the pages of an exam: %s', (_, definition, pages) => {
   expect(pagesOf(definition)).toEqual(pages)
+})
+
+test('a picture that another page still shows is not deleted with the first one', () => {
+  const [start_page, finish_page] = [{ f_id: 7 }, { f_id: 7 }]
+  const both = exam({ start_page, finish_page })
+  expect([exam({ finish_page }), exam(), both].map((after) => picturesGone(both, after))).toEqual([[], ['7'], []])
 })
 
 test('questions are shuffled only where every one is a choice, and an attempt keeps its order', () => {

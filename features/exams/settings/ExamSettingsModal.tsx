@@ -15,7 +15,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { EXAM, type ExamDefinition, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
+import { EXAM, type ExamDefinition, picturesGone, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
 import { deadlineOf } from '../scores'
 import { ExamAnswerState, type Sheet, useExam } from '../sheets'
 import { OtherTab } from './OtherTab'
@@ -72,10 +72,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
     const changed = { ...fields, start, finish }
     await saveDefinition(group.id, [...changes, { from: fields, to: changed }])
     // A picture that was taken away goes from the group, too.
-    for (const name of ['start', 'finish'] as const) {
-      const { f_id } = before[name]
-      if (f_id && !changed[name].f_id) Api.deleteMessage(peer, f_id)
-    }
+    for (const rid of picturesGone(before, changed)) Api.deleteMessage(peer, rid)
     onClose()
   })
 
