@@ -52,8 +52,11 @@ test('a page inside the storefront has its place in the history, and an item nee
   await expect.poll(() => sara.getByTestId('submit-button').isDisabled()).toBe(true)
   await sara.getByTestId('showcase-action-2').press('Space')
   await sara.getByTestId('showcase-page-title').fill('برنامهٔ هفته')
+  // It is kept until there is a connection again.
+  await sara.context().setOffline(true)
   await sara.getByTestId('submit-button').click()
   await sara.getByTestId('showcase-edit-item').waitFor({ state: 'detached' })
+  await sara.context().setOffline(false)
 
   const inside = daniel.getByRole('heading', { name: 'برنامهٔ هفته' })
   await daniel.getByTestId('showcaseImageItem-gridType-FIVE').getByTestId('showcase-item').click()

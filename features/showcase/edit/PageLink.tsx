@@ -74,15 +74,18 @@ export async function linkPage(
   choice: PageChoice,
   seen: PageChoice | undefined,
 ): Promise<void> {
+  const { peer } = showcase
   const { mode, freePage } = choice
   const title = choice.title.trim()
   if (mode === 'UPDATE' && linked) {
     if (title !== linked.title)
-      await showcaseItems.change(showcase.peer, 'admin_showcase', linked.rid, { title }, { ...(seen && { seen: { title: seen.title } }) })
+      await showcaseItems.change(peer, 'admin_showcase', linked.rid, { title }, { ...(seen && { seen: { title: seen.title } }) })
     return
   }
   if (mode === 'ORPHAN' && !freePage) return
-  await detachPages(showcase, [rid])
-  if (mode === 'ORPHAN') await showcaseItems.change(showcase.peer, 'admin_showcase', freePage!, { parent_id: rid })
-  else addPage(showcase.peer, rid, title)
+  // All of it is kept at once, also without a connection.
+  const detached = detachPages(showcase, [rid])
+  if (mode === 'CREATE' || !freePage) addPage(peer, rid, title)
+  else await showcaseItems.change(peer, 'admin_showcase', freePage, { parent_id: rid })
+  await detached
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
+import { answerNow } from '../../../app/account/online'
 import { upload } from '../../../app/chat/upload'
 import { ids } from '../../../app/features/fields'
 import { useBrandConfigs } from '../../../app/frame/brand-configs'
@@ -10,14 +11,13 @@ import { formatFileSize } from '../../../app/texts'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
 import { useGone } from '../../../ui/elements/use-gone'
+import { useHandingOver, useSaving } from '../../../ui/elements/use-saving'
 import { cx } from '../../../ui/kit/components/cx'
-import { Failure } from '../../../ui/kit/components/Failure'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { FileField, PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { Player } from '../MediaModal'
 import { cellOf, getShowcaseItemKind, mediaOf, NO_ACTION, ratioOf, ShowcaseItemKind, writeRoleIds } from '../rules'
@@ -63,7 +63,7 @@ const MEDIA: Partial<Record<ShowcaseItemKind, { type: string; accept?: string }>
 
 async function sendMedia(peer: UiPeer, type: string, file: File): Promise<Json> {
   const film = type === 'video' ? await readVideo(file) : null
-  const { fileId, accessHash, fileName, fileSize } = await upload(peer, file).done
+  const { fileId, accessHash, fileName, fileSize } = await answerNow(upload(peer, file).done)
   const file_info = { id: String(fileId), access_hash: String(accessHash), name: fileName, size: fileSize }
   if (!film) return { type, file_info }
   const { width: w = 0, height: h = 0, duration, thumbnail } = film
@@ -102,6 +102,8 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
   /** The item as it was when somebody began to change it. */
   const [before, setBefore] = useState(item)
   if (!isDirty && before !== item) setBefore(item)
+  const { isBusy, save } = useSaving(onClose, 'common.simpleError')
+  const handOver = useHandingOver(onClose)
 
   const actionFields = async () => {
     switch (action) {
@@ -121,10 +123,12 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
         return { media: media ? await sendMedia(showcase.peer, MEDIA[action]!.type, media) : (item.media ?? null) }
     }
   }
-  const save = async () => {
+  /** Files are sent while the dialog is open. The changes then wait for a connection by themselves. */
+  const send = async () => {
+    if (!isDirty) return
     const { role_ids, edit_role_ids, ...rest } = changes
     const isActionChanged = Object.keys(rest).length > 0 || media !== null
-    const image = picture && (await upload(showcase.peer, picture).done)
+    const image = picture && (await answerNow(upload(showcase.peer, picture).done))
     const patch = {
       ...(isActionChanged && { ...NO_ACTION, ...(await actionFields()) }),
       ...(image && { image_id: String(image.fileId), access_hash: String(image.accessHash), file_size: String(image.fileSize) }),
@@ -132,17 +136,14 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       ...(role_ids && { role_ids: writeRoleIds(role_ids, showcase.roles) }),
       ...(edit_role_ids && { edit_role_ids: writeRoleIds(edit_role_ids, showcase.roles) }),
     }
-    if (isActionChanged) {
-      if (action === ShowcaseItemKind.PAGE) await linkPage(showcase, item, linked, fields.page, seen.page)
-      else if (linked) await detachPages(showcase, [item.rid])
-    }
+    const work: Promise<void>[] = []
+    if (isActionChanged && action === ShowcaseItemKind.PAGE) work.push(linkPage(showcase, item, linked, fields.page, seen.page))
+    else if (isActionChanged && linked) work.push(detachPages(showcase, [item.rid]))
     const known = isActionChanged ? { seen: Object.fromEntries(DECIDED.map((name) => [name, before[name]])) } : {}
-    if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch, known)
+    if (Object.keys(patch).length > 0) work.push(showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch, known))
+    handOver(Promise.all(work))
+    return false
   }
-  const { isBusy, error, run } = useRequest('The item was not changed', async () => {
-    if (isDirty) await save()
-    onClose()
-  })
   const content: Partial<Record<ShowcaseItemKind, ReactNode>> = {
     [ShowcaseItemKind.PEER]: (
       <Target uid={fields.uid} onChange={(uid) => set('uid', uid)}>
@@ -205,7 +206,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       hasChanges={isDirty}
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.showcaseEditImageItem.modalTitle"
-      onSubmit={() => void run()}
+      onSubmit={() => void save(send)}
       submitTextId="button.save"
       isBusy={isBusy}
       isSubmitDisabled={!isComplete}
@@ -284,7 +285,6 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
           )
         })}
       </div>
-      <Failure error={error} />
     </ModalFrame>
   )
 }
