@@ -151,6 +151,21 @@ test('a discussion has a text of its own, and its messages go there', () => {
   thread.close()
 })
 
+test.each<[string, Partial<JsGroup>]>([
+  ['group', { canSendMessage: false }],
+  ['channel', { canEditAdmins: false }],
+])('what somebody was writing in a %s stays in sight when he may only read there', (type, rights) => {
+  const bindGroup = (_: unknown, deliver: (value: never) => void) => {
+    deliver({ id: 12, type, isMember: true, canSendMessage: true, members: [], ...rights } as never)
+    return { unbind() {} }
+  }
+  applyOperations({ ...operations, bindGroup, isNotificationsEnabled: () => true } as unknown as Partial<Operations>)
+  act(() => selectDialogPeer(COURSE))
+  conversation.type('half an announcement')
+  draw(conversation, { peer: COURSE })
+  expect([field().value, field().readOnly]).toEqual(['half an announcement', true])
+})
+
 test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
   ['a blocked person is let in again', { isBlocked: true }, { peer: ANNA }, 'Unblock user', 'unblock'],
   ['a bot is asked to start', { isBlocked: false, isBot: true }, { peer: ANNA }, 'Start', 'send|/start'],

@@ -22,8 +22,8 @@ import { Field } from './Field'
 import { type Foot, footOf } from './foot'
 import { SelectionBar } from './SelectionBar'
 
-/** Where somebody may have been in the middle of a sentence when he was put out of the group, or it was deleted. */
-const SHUT_OUT: readonly Foot[] = ['notMember', 'deleteChat']
+/** Where somebody may have been in the middle of a sentence when the group was deleted, or he was put out of it or only reads there now. */
+const SHUT_OUT: readonly Foot[] = ['notMember', 'deleteChat', 'readOnly', 'notifications']
 /** Members and rights of a group may come a moment after it. */
 const SURE_AFTER = 1000
 
