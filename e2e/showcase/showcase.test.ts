@@ -59,7 +59,7 @@ test('a page inside the storefront has its place in the history, and an item nee
   await sara.context().setOffline(false)
 
   const inside = daniel.getByRole('heading', { name: 'برنامهٔ هفته' })
-  await daniel.getByTestId('showcaseImageItem-gridType-FIVE').getByTestId('showcase-item').click()
+  await daniel.getByRole('button', { name: 'برنامهٔ هفته' }).click()
   await inside.waitFor()
   await daniel.goBack()
   await inside.waitFor({ state: 'detached' })
