@@ -60,8 +60,8 @@ export function MessageList({
   const scroll = useMessagesScroll(
     messages,
     isThread,
-    (rids) => {
-      see(rids)
+    (rids, hasJumped) => {
+      see(rids, hasJumped)
       if (!unreadLine || unreadId !== null || rids.includes(unreadLine)) return
       traceScroll('Unread divider hidden')
       setUnreadLine(null)

@@ -42,12 +42,12 @@ export interface Scroll {
 
 /**
  * Where the reader stands in the list, and which messages are drawn around that place. Opens at the first unread message or at
- * the end; `onView` hears which rows are in view whenever that may have changed.
+ * the end; `onView` hears which rows are in view whenever that may have changed, and whether a jump has led there.
  */
 export function useMessagesScroll(
   messages: readonly UiMessage[],
   isFollowingAll: boolean,
-  onView: (rids: readonly string[]) => void,
+  onView: (rids: readonly string[], hasJumped: boolean) => void,
   debug = false,
 ): Scroll {
   const trace = debug ? traceScroll : silent
@@ -71,6 +71,7 @@ export function useMessagesScroll(
   const place = useRef<Place>(null)
   const goal = useRef<Goal | null>('start')
   const askedAt = useRef(0)
+  const hasJumped = useRef(false)
   /** Date of the newest message that was in view. */
   const seen = useRef(0)
 
@@ -105,7 +106,8 @@ export function useMessagesScroll(
     const rids = here.inView.map((row) => (row as HTMLElement).dataset.rid!)
     const newest = messages.findLast(({ rid, state }) => state !== 'pending' && rids.includes(rid))
     if (newest && document.visibilityState !== 'hidden') seen.current = Math.max(seen.current, newest.sortDate)
-    onView(rids)
+    onView(rids, hasJumped.current)
+    hasJumped.current = false
   }
   /** The first new message of another, if it has gone out of view at the top before the reader at the end can have seen it. */
   const findMissed = (): string | null => {
@@ -190,6 +192,7 @@ export function useMessagesScroll(
       else {
         trace(`Scrolling to and highlighting message at index ${index}`)
         setMarked(messages[index]!.rid)
+        hasJumped.current = true
       }
       goal.current = null
     } else if (now === 'end' && !here.hasMoreBelow) {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
-import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
+import { isNewest, mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
 import { markSeen } from '../../../app/chat/seen'
 import { isLookedAt, onLook } from '../../../app/frame/looked-at'
 import type { UiMessage } from '../../../app/messages/message'
@@ -21,7 +21,11 @@ const OPENING = 500
 const READ_AFTER = 1000
 
 /** Tells the service what the person reads of the messages that a list shows. Gives what takes the rows in view. */
-export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly UiMessage[]): (rids: readonly string[]) => void {
+export function useReadMarking(
+  peer: UiPeer,
+  isChannel: boolean,
+  shown: readonly UiMessage[],
+): (rids: readonly string[], hasJumped: boolean) => void {
   const chat = useChat()
   const listed = useRef(shown)
   listed.current = shown
@@ -29,6 +33,8 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const openedAt = useRef(performance.now())
+  /** What a jump has passed by, as to words that were looked for, is unread until its reader comes back to it, or to the end. */
+  const isAhead = useRef(false)
 
   const marking = useMemo(
     () =>
@@ -52,7 +58,15 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly
     const newest = rows.at(-1)
     if (!newest) return
     showViews?.(rows)
-    if (!isThread) return mayMarkRead(state) ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate)) : undefined
+    if (isAhead.current) {
+      const next = messages.find(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate)
+      const isAtEnd = isNewest(state) && inView.has(messages.at(-1)!.rid)
+      isAhead.current = !isAtEnd && next !== undefined && next.sortDate < rows[0]!.sortDate
+    }
+    if (!isThread)
+      return mayMarkRead(state) && !isAhead.current
+        ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate))
+        : undefined
     // Of a discussion, each message is marked by itself, and once. The list may show a part of it alone: one student's, or the files.
     const unseen = listed.current
       .filter(({ rid, isSeenByMe, isOut, sortDate }) => !isSeenByMe && !isOut && sortDate <= newest.sortDate && !seen.current.has(rid))
@@ -63,8 +77,9 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean, shown: readonly
   }, [chat, peer, isThread, marking, showViews])
 
   const see = useCallback(
-    (rids: readonly string[]) => {
+    (rids: readonly string[], hasJumped: boolean) => {
       visible.current = rids
+      isAhead.current ||= hasJumped
       due.current ??= setTimeout(
         () => {
           due.current = undefined
