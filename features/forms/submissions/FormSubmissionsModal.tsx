@@ -229,7 +229,8 @@ const Summary = ({ elements, submission }: { elements: readonly FormElement[]; s
       <span dir="auto" className="max-w-1/2 shrink-0 truncate text-typo-secondary">
         {beforeAnswer(element.title)}
       </span>
-      <span className="min-w-0 truncate text-typo-primary">
+      {/* One line, also of an answer that has several. */}
+      <span className="max-h-full min-w-0 truncate text-typo-primary [&_bdi]:whitespace-nowrap">
         <AnswerText
           element={element}
           value={submission.answers.find(({ tag }) => tag === element.tag)?.value ?? ''}
