@@ -9,6 +9,7 @@ import { type Peer as ChatPeer, groupPeer, userPeer } from '../../model/peer'
 import {
   CreateGroup,
   DeleteMessage,
+  LoadDialogs,
   LoadHistory,
   MapValue,
   MapValueItem,
@@ -19,6 +20,7 @@ import {
   TextMessage,
 } from '../../schema'
 import { ChatDropCache } from '../../schema/updates'
+import { ApiModule } from '../container/api-module'
 import type { NotificationHost } from '../notifications/notifications-module'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
@@ -648,6 +650,19 @@ describe('the list of chats', () => {
     expect(progress()).toEqual([])
     expect(person.modules.messages.dialogs.list.count()).toBe(25)
   })
+})
+
+test('the list of conversations is whole also where the service has once answered without them', async () => {
+  const { sara } = await here.pair()
+  const request = ApiModule.prototype.request
+  let faults = 2
+  const spy = vi.spyOn(ApiModule.prototype, 'request').mockImplementation(function (this: ApiModule, call, ...more) {
+    return (call.$ === 'LoadDialogs' && faults-- > 0 ? Promise.resolve(LoadDialogs.answer({})) : request.call(this, call, ...more)) as never
+  })
+  const phone = await here.join(SARA)
+  await pass(5000)
+  spy.mockRestore()
+  expect(phone.modules.messages.dialogs.list.count()).toBe(sara.modules.messages.dialogs.list.count())
 })
 
 test('notifications are shown, kept together while much is loading, and withdrawn when the chat is read', async () => {

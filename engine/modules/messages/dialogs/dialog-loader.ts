@@ -13,6 +13,8 @@ import type { LoadedDialog } from './dialog-list'
 const PAGE = 10
 const RETRY_MS = 1000
 const LONGEST_RETRY_MS = 60_000
+/** So often the service is asked again for conversations that it counts and doesn't give. */
+const TRIES = 3
 const LOADED = 'dialogs_history_loaded_1'
 const INITED = 'dialogs_history_inited_1'
 
@@ -75,6 +77,7 @@ export class DialogHistoryActor extends ModuleActor<never> {
       const held = new Set([...this.known, ...page.dialogs.map(({ peer }) => uniqueId(peerFromApi(peer)))])
       // A page that brings nothing new would come again for ever.
       const isLast = held.size === this.known.size || held.size === this.total
+      if (isLast && held.size < this.total && this.failures < TRIES) throw new Error('The service leaves out conversations')
       if (!isLast) next = this.ask(held)
       await this.store(page)
       this.known = held
@@ -107,7 +110,8 @@ export class DialogHistoryActor extends ModuleActor<never> {
     const { preferences, startup, listeners, notifications, groups } = this.modules
     const wanted = [...groups.store.values()].filter(({ groupType }) => groupType === 'CHANNEL' || groupType === 'NETWORK')
     void groups.requestFullGroups(wanted.map(({ gid }) => gid))
-    preferences.putBool(LOADED, true)
+    // Where there should be some and none came, the next start asks anew.
+    preferences.putBool(LOADED, this.known.size > 0 || this.total === 0)
     preferences.putBool(INITED, true)
     startup.milestone({ type: 'Loaded', load: 'dialogs' })
     this.tell(this.total, this.total)
