@@ -160,7 +160,7 @@ export function FieldFrame({
   children: ReactNode
 }) {
   return (
-    <div className={cx('flex min-w-0 flex-col', disabled && 'opacity-70', className)}>
+    <div className={cx('flex min-w-0 flex-col break-words', disabled && 'opacity-70', className)}>
       {name && (
         <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
           {name}
