@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+import 'fake-indexeddb/auto'
 import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { ask, closeAllModals, openModal } from '../../../app/modals'
+import { applyOperations, type JsWalletAccount } from '../../../api'
+import { ask, closeAllModals, closeModal, ModalStore, openModal } from '../../../app/modals'
 import { NoticeStore } from '../../../app/notices'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
@@ -45,4 +47,28 @@ test('a dialog that is not built yet says so and leaves nothing open', async () 
   act(() => openModal('unknown' as 'settings'))
   await waitFor(() => expect(NoticeStore.getState().map(({ textId }) => textId)).toContain('willBeImplementedSoon'))
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('a late answer closes the dialog that waited for it, not the next one of its kind', async () => {
+  let answer = (_reference: string) => {}
+  applyOperations({
+    getWalletAccounts: async () => [{ accountNumber: '1', currencyCode: 'IRR', balance: '5', typeCode: 'WAL_BAL' } as JsWalletAccount],
+    createVoucher: () => new Promise((resolve) => (answer = resolve)),
+    bindUpdateProcessor: () => ({ unbind() {} }),
+    bindConnectState: () => ({ unbind() {} }),
+  })
+  show(host, getMessages())
+  const made = vi.fn()
+  const begin = async (title: string) => {
+    act(() => openModal('walletActions', { onVoucherCreate: made }))
+    fireEvent.change(await screen.findByTestId('voucher-title'), { target: { value: title } })
+  }
+  await begin('Lunch')
+  fireEvent.change(screen.getByTestId('voucher-amount'), { target: { value: '5000' } })
+  fireEvent.click(screen.getByTestId('voucher-create'))
+  act(() => closeModal('walletActions'))
+  await begin('Dinner')
+  await act(async () => answer('1'))
+  expect(made).toHaveBeenCalled()
+  expect(ModalStore.getState().walletActions!.isOpen).toBe(true)
 })

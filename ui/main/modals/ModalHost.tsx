@@ -150,6 +150,10 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
   const Unit = isOpen || isShown ? dialogUnit(name) : null
   if (!Unit) return null
   if (!isFetched) return isOpen && <Coming />
+  // What it waited for may end after it was closed, and opened again for something else.
+  const close = () => {
+    if (ModalStore.getState()[name]?.opening === opening) closeModal(name)
+  }
   const home = homeOf(entry as Parameters<typeof homeOf>[0])
   const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== from
   return (
@@ -162,7 +166,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
       <DialogContext value={dialog}>
         <ElsewhereContext value={isElsewhere && <PeerTitle peerKey={home} />}>
           <Suspense fallback={<Coming />}>
-            <Unit {...entry} onClose={() => closeModal(name)} />
+            <Unit {...entry} onClose={close} />
           </Suspense>
         </ElsewhereContext>
       </DialogContext>
