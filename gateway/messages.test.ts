@@ -95,6 +95,13 @@ describe('sending', () => {
     const forward = page(omid, ali.peer).history[0]?.quotedMessage
     expect(forward).toMatchObject({ messageId: source.rid, peer: { type: 'PRIVATE', id: ali.id }, senderName: 'Ali' })
     expect(forward?.quotedMessageContent).toBeUndefined()
+
+    // As the message is by now, and nothing of it for whoever has deleted it.
+    ali.call(rpc.UpdateMessage({ peer: sara.peer, rid: source.rid, updatedMessage: TextMessage({ text: 'better' }) }))
+    expect(page(sara, ali.peer).history[0]?.quotedMessage).toMatchObject({ quotedMessageContent: { text: 'better' } })
+    sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [source.rid] }))
+    expect(page(sara, ali.peer).history[0]?.quotedMessage?.messageId).toBeUndefined()
+    expect(page(ali, sara.peer).history[0]?.quotedMessage).toMatchObject({ messageId: source.rid })
   })
 })
 
@@ -242,6 +249,11 @@ describe('changing', () => {
     expect([texts(ali, sara.peer), texts(sara, ali.peer), kinds(sara)]).toEqual([['both'], ['both', 'mine'], []])
     ali.call(rpc.DeleteMessage({ peer: sara.peer, rids: [both.rid], revoke: true }))
     expect([texts(sara, ali.peer), kinds(sara)]).toEqual([['mine'], ['MessageDelete']])
+    // Her device may not have known it any more, nor that it was unread.
+    ali.call(text(sara.peer, 'more'))
+    sara.updates.length = 0
+    sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [mine.rid] }))
+    expect(sara.updates).toMatchObject([{ $: 'MessageReadByMe', unreadCounter: 1 }])
 
     const { peer } = makeGroup(ali, [sara, omid])
     const said = text(peer, 'said')

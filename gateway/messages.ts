@@ -197,6 +197,18 @@ function sourceOf(service: Service, row: MessageRow): MessageRow | undefined {
   return stored?.quote.quotedMessageContent && findMessage(service, stored.chat, stored.quote.messageId!)
 }
 
+const SHORT_QUOTE = 2000
+
+/** What was edited stands in the answers as it is now, unless it has become long: pages are measured by what stood there before. */
+function quotedNow(service: Service, source: MessageRow, quote: QuotedMessage): MessageContentUnion | undefined {
+  if (source.edited === null) return quote.quotedMessageContent
+  const now = answersFor(service, source, 0)
+  return readSize(now, undefined) <= SHORT_QUOTE ? now : quote.quotedMessageContent
+}
+
+const isGoneFor = ({ store }: Service, { is_deleted, chat, rid }: MessageRow, reader: number): boolean =>
+  is_deleted === 1 || store.get('SELECT 1 FROM hidden WHERE chat = ? AND rid = ? AND user = ?', chat, rid, reader) !== undefined
+
 // ---- As records ------------------------------------------------------------------------------------------------------
 
 export const messageUpdate = (service: Service, row: MessageRow, reader: number): Of<typeof Message> =>
@@ -231,10 +243,11 @@ function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedM
   const stored = quoteIn(row)
   if (!stored) return undefined
   const { chat, quote } = stored
-  // Nobody reads in an answer what was deleted, or is hidden from him.
+  // Nobody reads in an answer what was deleted, be it for him alone, or is hidden from him.
   const source = sourceOf(service, row)
-  if (source?.is_deleted) return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
-  const shown = source && isHiddenFrom(service, source, reader) ? { ...quote, quotedMessageContent: withheld(source) } : quote
+  if (source && isGoneFor(service, source, reader)) return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
+  const isWithheld = source && isHiddenFrom(service, source, reader)
+  const shown = source ? { ...quote, quotedMessageContent: isWithheld ? withheld(source) : quotedNow(service, source, quote) } : quote
   // A chat that the reader may not know is not named; its writer is.
   const isOpen =
     chat === row.chat ||

@@ -459,6 +459,27 @@ test('deleting a message empties the quotes of it and brings back the message be
   expect(sent).toEqual(['last 1', 'last 1'])
 })
 
+test('an answer quotes what its message says by now, also where that message is not on the device', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT)
+  const quote = { peer: { peerType: 'PRIVATE', peerId: OTHER }, rid: 2n, uid: OTHER, senderName: '', content: text('two'), removed: false }
+  await page.hear(event('messagereceive', CHAT, record({ rid: 3n, content: text('three'), quote })))
+  const peer = service.Peer({ type: 'PRIVATE', id: OTHER })
+  const message = service.TextMessage({ text: 'TWO' })
+  page.onUpdate(toJson(MessageContentChanged, { ...MessageContentChanged({ peer, rid: 2n, message }), updateDate: 0 }))
+  await page.whenHandled()
+  expect(view.messages[0]!.quote).toMatchObject({ content: { text: 'TWO' } })
+})
+
+test('an own message that turns out to have arrived long ago says nothing of what was written after it', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT, 20)
+  await page.hear(event('messagesend', CHAT, record({ rid: 1n, senderId: ME, messageState: 'PENDING', content: text('did it arrive?') })))
+  await page.hear({ content: 'messagesent', peer: CHAT, rid: '1', date: new Date(start + 1) } as EntityEvent)
+  // Everything was loaded anew since, so the service has to be asked.
+  expect(await view.binding.show('newest')).toBe(false)
+})
+
 test('a list begins anywhere in a history, grows at both ends and never jumps over what is missing', async () => {
   const page = await startPage()
   const message = (n: number) => record({ rid: BigInt(n), content: text(`${n}`) })

@@ -218,7 +218,9 @@ class Inbox {
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
     const isItem = fields.message.header === ContentHeader.JSON
-    if (!old || (!isItem && equal(old.message, fields.message))) return
+    // Answers to it may be here without it.
+    if (!old) return this.messages.updateMessagesQuote(rid, fields.message)
+    if (!isItem && equal(old.message, fields.message)) return
     recallVersion(this.peer, rid, old.message)
     // What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it.
     const isAddition = isItem && (old.state === 'pending' || Number(fields.updateDate) <= old.date)

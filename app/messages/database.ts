@@ -324,8 +324,9 @@ export class ConversationMessages {
       const fields = fieldsOf(row)
       const next = { ...row, ...fields }
       changed.push(next)
-      // An own message gets its place in the history when it is sent.
-      if (next.state === 'sent' && fields.date !== undefined) pieces = receive(pieces, next.date)
+      // An own message gets its place in the history when it is sent. Its date may lie before all that this device has heard of: it may have
+      // arrived long ago, and everything was loaded anew since.
+      if (next.state === 'sent' && fields.date !== undefined) pieces = join(pieces, { from: next.date, to: next.date })
       told.push(() => {
         const message = this.convert(next)
         const parts = Object.keys(fields).flatMap((field) => PARTS[field as keyof MessageRow] ?? [])

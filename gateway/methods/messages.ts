@@ -278,9 +278,10 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
     const others = people.filter((user) => user !== me)
     tellIn(service, chat.key, others, deleted(some))
   }
-  // A device that hasn't loaded them takes its own person's for others', and counts them as unread no longer.
-  for (const sender of new Set(rows.map((row) => row.sender)))
-    tellUnread(service, sender, chat.key, Math.max(...rows.flatMap((row) => (row.sender === sender ? row.date : []))))
+  // A device that hasn't loaded them takes its own person's for others', and counts them as unread no longer. The one that asks doesn't even
+  // know their dates then, and goes on counting them.
+  const newest = Math.max(...rows.map((row) => row.date))
+  for (const reader of new Set([me, ...rows.map((row) => row.sender)])) tellUnread(service, reader, chat.key, newest)
   return Seq(position)
 })
 
