@@ -108,7 +108,7 @@ export async function checkPayments(): Promise<void> {
 
 /**
  * The payments of one opened dialog: until the service has answered, the same one keeps its id. Where an equal one is still on its
- * way from another dialog, the person is asked; null when they didn't mean to pay twice. With `isAsked` they are asked each time, since
+ * way from another dialog, the person is asked; null when they didn't mean to pay twice, or were told elsewhere that it failed. With `isAsked` they are asked each time, since
  * an Enter behind the amount is soon pressed.
  */
 export function usePay({ isAsked = false } = {}) {
@@ -137,8 +137,9 @@ export function usePay({ isAsked = false } = {}) {
       if (!isOpen.current) tell('wallet.paid', factsOf(payment))
       return code
     } catch (error) {
-      if (!isOpen.current) tell('wallet.notPaid', factsOf(payment))
-      throw error
+      if (isOpen.current) throw error
+      tell('wallet.notPaid', factsOf(payment))
+      return null
     }
   }
 }

@@ -1,9 +1,23 @@
-import { useState } from 'react'
+import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { reasonOf } from '../../../app/failures'
+import { tell } from '../../../app/notices'
+import { DialogContext } from '../components/fields/draft'
 
-/** Something that a dialog asks of the service: whether it is under way, and how the last try failed. `failure` is for the log. */
+/**
+ * Something that a dialog asks of the service: whether it is under way, and how the last try failed. `failure` is for the log. Whoever has
+ * closed the dialog by then is told by a notice.
+ */
 export function useRequest<Args extends unknown[] = []>(failure: string, work: (...args: Args) => Promise<unknown>) {
+  const dialog = useContext(DialogContext)
+  const isDrawn = useRef(true)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<{ tag?: string } | null>(null)
+  useLayoutEffect(() => {
+    isDrawn.current = true
+    return () => {
+      isDrawn.current = false
+    }
+  }, [])
   const run = async (...args: Args): Promise<void> => {
     setBusy(true)
     setError(null)
@@ -11,7 +25,8 @@ export function useRequest<Args extends unknown[] = []>(failure: string, work: (
       await work(...args)
     } catch (error) {
       console.error(failure, error)
-      setError((error ?? {}) as { tag?: string })
+      if (isDrawn.current && dialog?.isLive?.() !== false) setError((error ?? {}) as { tag?: string })
+      else tell(reasonOf(error))
     } finally {
       setBusy(false)
     }
