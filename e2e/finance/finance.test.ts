@@ -49,9 +49,14 @@ test('what one writes down and corrects, the other sees in the same money', asyn
   await sara.getByTestId('transaction-save').click()
   await sara.getByTestId('transaction-modal').waitFor({ state: 'detached' })
   await expect.poll(() => daniel.getByTestId('transaction-description').inputValue()).toBe('Tea and sugar')
+  const placeOfTea = async () => (await sara.getByTestId('transactions').getByText('Tea').boundingBox())!.y
+  const before = await placeOfTea()
   await daniel.getByTestId('transaction-tab-comments').click()
   await daniel.getByTestId('compose-field').fill('Which shop?')
   await daniel.keyboard.press('Enter')
+  await sara.getByTestId('unread-comments').waitFor()
+  // Nothing moves under somebody who is about to press it.
+  expect(await placeOfTea()).toBe(before)
   await sara.getByTestId('unread-comments').click()
   await sara.getByTestId('thread').getByText('Which shop?').waitFor()
   await sara.getByTestId('unread-comments').waitFor({ state: 'detached' })

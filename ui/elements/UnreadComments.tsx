@@ -16,14 +16,18 @@ export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: rea
   const unread = talk.filter(({ item }) => known.has(item))
   if (unread.length === 0) return null
   return (
-    <Button
-      variant="tonal"
-      startIcon={<CommentIcon className="w-5" />}
-      className="m-2 shrink-0"
-      onPress={() => open(unread[0]!.item)}
-      data-testid="unread-comments"
-    >
-      {intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.length })}
-    </Button>
+    // It lies over the page and takes no room: somebody may be about to press what stands below.
+    <div className="relative z-1 flex h-0 shrink-0 justify-center">
+      <Button
+        variant="contained"
+        size="small"
+        startIcon={<CommentIcon className="w-5" />}
+        className="mt-1.5 h-fit shadow-3"
+        onPress={() => open(unread[0]!.item)}
+        data-testid="unread-comments"
+      >
+        {intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.length })}
+      </Button>
+    </div>
   )
 }
