@@ -8,6 +8,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -35,7 +36,7 @@ export function Receive({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
-  const [terms, setTerms] = useState(EMPTY)
+  const [terms, setTerms] = useKept('terms', EMPTY)
   const [wasTried, setTried] = useState(false)
   /** Whoever adds a price goes on by writing it. */
   const [hasAdded, setAdded] = useState(false)
