@@ -1,3 +1,4 @@
+import { BETWEEN_TWO } from '../api/items'
 import { MAX_VALUE_BYTES } from '../engine/schema/binary'
 import { decode, encode } from '../engine/schema/codec'
 import { AdminSettings, Group, GroupFull, GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
@@ -39,8 +40,6 @@ export interface MemberRow {
   is_moderator: number
 }
 
-/** Answers, submissions and homework are between a member and the administrators. */
-const CONFIDENTIAL = new Set<WireGroupType>(['EXAM', 'EDUCATION', 'FORM', 'SURVEY'])
 /** Only administrators speak there. */
 const ANNOUNCING = new Set<WireGroupType>(['CHANNEL', 'WEBCHANNEL', 'NETWORK', 'ORGAN', 'SHOWCASE'])
 /** Every member may change the items, not only who made them. */
@@ -49,7 +48,7 @@ const ROOM_FOR_GROUPS = 600_000
 /** Above this the members are loaded in pages only. */
 const MEMBERS_AT_ONCE = 200
 
-export const isConfidential = (group: GroupRow): boolean => CONFIDENTIAL.has(group.type)
+export const isConfidential = (group: GroupRow): boolean => BETWEEN_TWO.has(group.type)
 export const isSharedWork = (group: GroupRow): boolean => SHARED_WORK.has(group.type)
 export const isConversation = (group: GroupRow): boolean => group.type === 'GROUP' || group.type === 'CHANNEL'
 

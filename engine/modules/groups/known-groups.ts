@@ -1,3 +1,4 @@
+import { BETWEEN_TWO } from '../../../api/items'
 import { decodeGroup, encodeGroup, type Group, makeGroup } from '../../model/group'
 import { groupPeer } from '../../model/peer'
 import { asError, logWarning } from '../../runtime/log'
@@ -80,6 +81,9 @@ export class KnownGroups extends CoreModule {
       // Nor was anything told that was written or deleted there meanwhile, so its history begins anew.
       if (!group.isMember) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     }
+    // Others' answers are loaded by whoever has become an administrator: they were told to nobody else. Who is none any more keeps only his own.
+    if (BETWEEN_TWO.has(next.groupType) && next.isMember && next.canEditAdmins !== group.canEditAdmins)
+      await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     if (isShown) await this.modules.messages.onGroupChanged(next)
   }
 

@@ -190,6 +190,26 @@ test.each(['GROUP', 'PROJECT'] as const)('whoever comes back to a %s has what wa
   expect(shown(daniel, office).filter((text) => !text.startsWith('service'))).toEqual(['before', 'meanwhile', 'after'])
 })
 
+test('a new teacher has what was said among the teachers before, and keeps none of it when he is no teacher any more', async () => {
+  const { sara, daniel } = await here.pair()
+  const gid = await sara.engine.wait(sara.modules.groups.createGroup('Course', [daniel.uid], 'EDUCATION'))
+  const course = groupPeer(gid)
+  sara.modules.messages.sendMessage(course, 'to all', null)
+  sara.modules.messages.sendMessage(course, 'to teachers', null, { receiverUserId: sara.uid })
+  await pass()
+  await daniel.engine.wait(daniel.modules.groups.requestFullGroups([gid]))
+  daniel.modules.messages.loadMoreHistory(course, { mode: 'FORWARD' }, true, 1n)
+  await pass(3000)
+  const read = () => shown(daniel, course).filter((text) => !text.startsWith('service'))
+  expect(read()).toEqual(['to all'])
+  await sara.engine.wait(sara.modules.groups.makeAdmin(gid, daniel.uid))
+  await pass(3000)
+  expect(read()).toEqual(['to all', 'to teachers'])
+  await sara.engine.wait(sara.modules.groups.revokeMemberRole(gid, daniel.uid))
+  await pass(3000)
+  expect(read()).toEqual(['to all'])
+})
+
 test('with a clock that is slow, what is on its way still stands last', async () => {
   const surroundings = testSurroundings({ clock: here.clock })
   const slow = { ...surroundings, clock: { now: () => here.clock.now() - 600_000, steady: () => here.clock.steady() } }
