@@ -1,11 +1,11 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { FileProgressStore } from '../../../app/chat/transfers'
 import { useSelected } from '../../../app/state'
 import { Guide } from '../../../ui/elements/form/media'
 import { useFormPlace } from '../../../ui/elements/form/place'
 import { FileField } from '../../../ui/kit/components/fields/FileField'
-import type { FieldProps } from '../../../ui/kit/components/fields/field'
+import { type FieldProps, useRefusing } from '../../../ui/kit/components/fields/field'
 import { uploadGuide } from './guide'
 
 /** The picture or video of a guide. The one before stays until another has arrived. */
@@ -15,6 +15,9 @@ export function GuideField({ value, onChange, isVideo, ...props }: FieldProps<st
   const [file, setFile] = useState<File | null>(null)
   const [transfer, setTransfer] = useState('')
   const [hasFailed, setFailed] = useState(false)
+  const input = useRef<HTMLInputElement | null>(null)
+  // Saved before it has arrived, the field would keep the one before.
+  useRefusing(input, file !== null)
   const percentage = useSelected(FileProgressStore, (transfers) => transfers[transfer]?.percentage)
   const take = async (next: File | null) => {
     setFile(next)
@@ -31,7 +34,11 @@ export function GuideField({ value, onChange, isVideo, ...props }: FieldProps<st
     }
   }
   return (
-    <div>
+    <div
+      ref={(element) => {
+        input.current = element?.querySelector('input') ?? null
+      }}
+    >
       {value && (
         <div className="mb-3">
           <Guide content={value} isVideo={isVideo} />

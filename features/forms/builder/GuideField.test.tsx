@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { fireEvent } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { applyOperations } from '../../../api'
+import { groupPeer } from '../../../app/peers/peer'
+import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { show } from '../../../ui/kit/testing'
+import { GuideField } from './GuideField'
+
+test("a field isn't saved with its old picture while the new one is on its way", () => {
+  applyOperations({ createRandomId: () => '7', uploadFile: () => 0 })
+  const save = vi.fn((event: React.FormEvent) => event.preventDefault())
+  const { container } = show(
+    <FormPlaceContext value={{ peer: groupPeer(3) }}>
+      <form onSubmit={save}>
+        <GuideField value="" onChange={() => {}} isVideo={false} />
+      </form>
+    </FormPlaceContext>,
+  )
+  const form = container.querySelector('form')!
+  fireEvent.submit(form)
+  expect(save).toHaveBeenCalledTimes(1)
+  const picture = new File(['plan'], 'plan.png', { type: 'image/png' })
+  URL.createObjectURL = () => 'blob:plan'
+  URL.revokeObjectURL = () => {}
+  fireEvent.change(container.querySelector('input')!, { target: { files: [picture] } })
+  fireEvent.submit(form)
+  expect(save).toHaveBeenCalledTimes(1)
+})
