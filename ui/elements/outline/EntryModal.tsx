@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
+import { answerNow } from '../../../app/account/online'
 import { upload } from '../../../app/chat/upload'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
@@ -84,7 +85,7 @@ export function EntryModal({
       setState('sending')
       setProgress(0)
       try {
-        const file = await upload(peer, picture).done
+        const file = await answerNow(upload(peer, picture).done)
         avatar_info = {
           avatar_id: String(file.fileId),
           avatar_hash: String(file.accessHash),
