@@ -51,6 +51,18 @@ function nameFrom(data: Data): string {
   return `#${(hash >>> 0).toString(36)}`
 }
 
+/** So long an editor of another program may have been open. */
+const STALE = 3_600_000
+
+/** Without what differs from program to program: numbers or texts, none or an empty value, and the line for lists in the writer's language. */
+const plainly = (data: Data): Data =>
+  Object.fromEntries(
+    Object.entries(data).flatMap(([name, value]): [string, Json][] => {
+      if (name === 'text' || !value || value === '0' || (Array.isArray(value) && value.length === 0)) return []
+      return [[name, typeof value === 'object' ? value : String(value)]]
+    }),
+  )
+
 interface Entry {
   at: number
   name: string
@@ -61,7 +73,7 @@ interface Entry {
   data: Data
   /** What others did before it, and this version doesn't hold. */
   lacks: ReadonlySet<Entry>
-  /** What of that was covered by programs that don't say from what they made a version. They put it back themselves. */
+  /** What of that was covered by programs that don't say from what they made a version. Whoever did it does it again: see `undoneAt`. */
   left: ReadonlySet<Entry>
   /** What its author did; null for nothing. Compared when somebody asks. */
   deed?: Data | null
@@ -114,7 +126,7 @@ export class Log {
     if (last) {
       // Whatever a late write was made from, it brings nothing new.
       const isDone = this.done.has(name)
-      const base = known || (isDone ? entries[0]! : this.nearest(entry))
+      const base = known || (isDone ? entries[0]! : this.nearest(entry, edit && names.get(edit.id)))
       const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
       for (const one of more) lacks.delete(names.get(one)!)
       entry.lacks = lacks
@@ -126,24 +138,25 @@ export class Log {
   }
 
   /**
-   * From what somebody made a version who doesn't say so: from one since his own last, the one with the fewest differences. Nobody stores
-   * what is there already.
+   * From what somebody made a version who doesn't say so: from one since his own last, the one with the fewest differences. Whoever
+   * writes the one before the last again takes back the last. The name that it carries along is that of a version which he has seen.
    */
-  private nearest(entry: Entry): Entry {
+  private nearest(entry: Entry, seen: Entry | undefined): Entry {
     const { entries } = this
     const own = entries.findLastIndex(({ by, isNamed }) => !isNamed && by === entry.by)
     let [best, least] = [entries.at(-1)!, Number.POSITIVE_INFINITY]
-    const since = entries.slice(Math.max(0, own)).slice(-30)
+    const since = entries.slice(Math.max(0, own, seen?.at ?? 0)).slice(-30)
     if (since.length === 1) return best
     for (const one of since.reverse()) {
       const differing = this.differing(one, entry)
-      if (differing > 0 && differing < least) [best, least] = [one, differing]
+      const isTakingBack = () => entries.slice(one.at + 1).filter((later) => this.deedOf(later)).length < 2
+      if (differing < least && (differing > 0 || !isTakingBack())) [best, least] = [one, differing]
     }
     return best
   }
 
   private differing(one: Entry, other: Entry): number {
-    const [a, b] = [one, other].map((entry) => (entry.parts ??= new Set(partsOf(this.whole, entry.data).values()))) as [
+    const [a, b] = [one, other].map((entry) => (entry.parts ??= new Set(partsOf(this.whole, plainly(entry.data)).values()))) as [
       Set<string>,
       Set<string>,
     ]
@@ -226,6 +239,23 @@ export class Log {
   /** What has to be done again, since the newest version doesn't hold it. */
   get lacking(): readonly string[] {
     return this.missing.map(({ name }) => name)
+  }
+
+  /**
+   * What the own user did and a version of that time has covered, since its writer's program doesn't know of it: the changed fields as he saw
+   * them, and as he left them.
+   */
+  undoneAt(date: number): { from: Data; to: Data; date: number }[] {
+    const version = this.entries.find((entry) => entry.at > 0 && entry.date === date && !entry.isNamed)
+    const isOwn = ({ by }: Entry) => (by ?? this.ownId) === this.ownId
+    if (!version || isOwn(version)) return []
+    const before = this.entries[version.at - 1]!
+    return [...version.left].flatMap((one) => {
+      const deed = isOwn(one) && !before.lacks.has(one) && one.date > date - STALE && this.deedOf(one)
+      if (!deed) return []
+      const changed = (data: Data): Data => Object.fromEntries(Object.keys(deed).map((name) => [name, data[name] ?? null]))
+      return { from: changed(one.seen!), to: changed(one.data), date: one.date }
+    })
   }
 
   /** Whether any of that was covered by these versions. */

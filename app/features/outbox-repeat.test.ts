@@ -196,6 +196,24 @@ test('what a colleague took back all at once stays away when an own write has ov
   expect((await service.write(2)).data).toEqual({ tags: ['1'], text: 'mine' })
 })
 
+test('what another program has covered, whose editor was opened before, is done again by whoever did it', async () => {
+  const words: ItemRules['words'] = ({ title }) => String(title ?? '')
+  const service = new Service({ title: 'a', note: 'one', count: 1 }, { fields: { note: lines }, words })
+  void service.change({ note: 'one', title: 'a' }, { note: 'one\nmine', title: 'mine' })
+  ;(await service.write(1)).answer()
+  await service.whenIdle()
+  service.hear({ title: 'theirs', note: 'one', count: '1', text: 'in another language' }, 2)
+  const second = await service.write(2)
+  expect(second.data).toMatchObject({ title: 'theirs', note: 'one\nmine' })
+  second.answer()
+  await service.whenIdle()
+  expect(service.words).toEqual(['mine'])
+  // By now he has seen it, and wants it gone.
+  service.hear({ title: 'theirs', note: 'one', count: 1 }, 2)
+  await new Promise((done) => setTimeout(done, 20))
+  expect([service.writes.length, service.data.note]).toEqual([2, 'one'])
+})
+
 test('a change that the service has just taken is not drawn back by older news of the same item', async () => {
   const rules = { note: { fields: { tags: ids } } }
   const item = (data: Data) => ({ dataType: 'note', data }) as JsonEnvelope

@@ -4,6 +4,7 @@ import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { asText, type Data, type Fields, ids, lines, orNone, rows } from './fields'
 import type { ItemRules } from './judge'
+import { withoutEdit } from './log'
 import { Outbox, type Queue } from './outbox'
 import type { KeptVersions } from './versions'
 
@@ -33,6 +34,11 @@ interface Weather {
   size?: number
   /** How many different storms. */
   storms?: number
+  /**
+   * Milliseconds for which another program has its editor open. Then it writes the whole item as it stood, with one change more. What only
+   * takes something away can't be told from that, so nobody does it in such storms.
+   */
+  other?: number
 }
 
 /** What people do to the item: each change says something that has to stand there in the end. */
@@ -120,6 +126,13 @@ class Storm {
 
   after(ms: number, run: () => void): void {
     this.events.push({ at: this.now + ms, count: this.count++, run })
+  }
+
+  /** A write of another program. Some of them carry along what they don't know. */
+  takeFrom(by: number, data: Data): void {
+    const edit = { data, by, date: this.now }
+    const place = this.edits.push(edit)
+    for (const one of this.devices) one.tell(place, edit)
   }
 
   /** Until nothing happens any more. */
@@ -224,6 +237,10 @@ class Device {
     })
   }
 
+  tell(place: number, edit: Edit): void {
+    if (this.isOnline) this.send('down', () => this.hear(place, edit))
+  }
+
   private hear(place: number, { data, date, by }: Edit, name: number | null = by): void {
     if (place <= this.heard) return
     this.heard = place
@@ -285,10 +302,25 @@ class Device {
 /** What is missing in the end, or stands there although nobody wants it. */
 async function play(kind: Kind, seed: number, weather: Weather): Promise<string[]> {
   const storm = new Storm(kind, seed * 7919, weather)
-  const { changes, within, trouble } = weather
+  const { changes, within, trouble, other } = weather
   const said: string[] = []
+  const elsewhere: string[] = []
+  let isEditorOpen = false
   for (let count = 0; count < changes; count++) {
     storm.after(storm.random(within), () => {
+      const seen = storm.edits.at(-1)!.data
+      // Nobody goes on where his own last change is missing.
+      const isWhole = () => elsewhere.every((one) => kind.read(seen).includes(one))
+      if (other && !isEditorOpen && storm.random(3) === 0 && isWhole()) {
+        const { to, says } = kind.change(seen, count, storm)
+        said.push(says)
+        elsewhere.push(says)
+        isEditorOpen = true
+        return storm.after(storm.random(other), () => {
+          isEditorOpen = false
+          storm.takeFrom(9, { ...(seed % 2 ? seen : withoutEdit(seen)), ...to })
+        })
+      }
       const device = storm.devices[storm.random(storm.devices.length)]!
       const { to, says } = kind.change(device.shown, count, storm)
       said.push(says)
@@ -325,6 +357,7 @@ test.each<[string, Weather]>([
     'three people in such weather, one of them far away',
     { people: [1, 2, 3], far: [5, 25, 2000], changes: 40, within: 20_000, trouble: 4000, storms: 10 },
   ],
+  ['two people, and a third one with another program', { people: [1, 2], far: [50, 200], changes: 12, within: 20_000, other: 5000 }],
   ['three devices and a large item', { people: [1, 2, 1], far: [0, 25, 200], changes: 40, within: 8000, size: 70_000, storms: 1 }],
 ])(
   'nothing is lost that several people do to one item: %s',
@@ -333,6 +366,7 @@ test.each<[string, Weather]>([
     const failed: Record<string, string[]> = {}
     const counts: Record<string, number> = {}
     for (const [name, kind] of Object.entries(KINDS)) {
+      if (weather.other && !['fields', 'lines'].includes(name)) continue
       for (let seed = 1; seed <= storms; seed++) {
         const lost = await play(kind, seed, weather)
         if (lost.length > 0) failed[`${name}, storm ${seed}`] = lost

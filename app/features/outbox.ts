@@ -139,7 +139,13 @@ export class Outbox {
   hear(peer: UiPeer, rid: string, version: Version): void {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key)
+    const { id } = editOf(version.data) ?? {}
+    const isForeign = version.by !== null && (!id || this.versions.hasHeard(key, id))
     const isOther = this.versions.hear(key, version)
+    if (isForeign && !isOther)
+      void this.doAgain(peer, rid, version.date).catch((error) =>
+        console.warn('What another program has covered could not be done again', error),
+      )
     // An own write that had been given up: it has covered all that was done since, and nobody else puts that back.
     if (this.versions.lost(key).includes(editOf(version.data)?.id ?? ''))
       void this.change(peer, rid, { from: {}, to: {}, isQuiet: true }).catch((error) =>
@@ -149,6 +155,19 @@ export class Outbox {
     // The item has another form for this person now, so the own changes are made anew from that.
     queue.write = undefined
     this.save(queue)
+  }
+
+  /**
+   * Another program writes the whole item as it stood when its editor was opened, and doesn't know what it covers by that. So whoever did
+   * that does it again.
+   */
+  private async doAgain(peer: UiPeer, rid: string, at: number): Promise<void> {
+    const key = keyOf(peer, rid)
+    if (!this.versions.hasOwn(key)) return
+    const rules = await this.world.rulesOf(peer)
+    const { dataType } = await this.world.newest(peer, rid)
+    const undone = this.versions.current(key, wholeOf(rules[dataType]))?.undoneAt(at) ?? []
+    await Promise.all(undone.map(({ from, to, date }) => this.change(peer, rid, { from, to, isQuiet: true, newerThan: date })))
   }
 
   /** All items of a conversation are loaded anew. */

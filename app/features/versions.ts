@@ -209,6 +209,10 @@ export class Versions {
 
   hasHeard = (key: string, id: string): boolean => !!this.items.get(key)?.versions.some(({ data }) => editOf(data)?.id === id)
 
+  /** Whether the own user has changed the item lately. */
+  hasOwn = (key: string): boolean =>
+    !!this.items.get(key)?.versions.some(({ by, date }) => date > 0 && (by === null || by === this.ownId()))
+
   /** The items of a conversation come anew, perhaps with changes that nobody here has heard of. */
   outdate(peerKey: string): void {
     for (const [key, known] of this.items) if (key.startsWith(`${peerKey} `)) known.isCurrent = false
