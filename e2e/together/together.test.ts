@@ -513,7 +513,7 @@ test('a mark and an amount that a colleague has corrected meanwhile stay, and wh
   await edit(sara, '180')
   await expect.poll(values).toEqual(['180', 'Train'])
   await daniel.context().setOffline(false)
-  await daniel.getByTestId('info-modal').filter({ hasText: 'Amount: ۲۵۰' }).waitFor()
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Amount: ۲۵۰' }).getByRole('button').click()
   expect(values()).toEqual(['180', 'Train'])
 })
 
