@@ -1,4 +1,5 @@
 import { Api } from '../../api'
+import { answerNow, mustBeOnline } from '../account/online'
 import { whenSent } from '../bridge/outcomes'
 import { sendFile } from '../chat/send'
 import { FileTooLarge } from '../chat/upload'
@@ -36,10 +37,11 @@ export function startAnswerFile(place: FormPlace, file: File): Sending {
   return { rid, sent }
 }
 
-/** Sends a file that an answer will name. Resolves with the id of its message once the service has it. */
+/** Sends a file while somebody waits for it. Resolves with the id of its message once the service has it, and rejects without a connection. */
 export async function sendAnswerFile(place: FormPlace, file: File): Promise<string> {
+  mustBeOnline()
   const { rid, sent } = startAnswerFile(place, file)
-  await sent
+  await answerNow(sent)
   return rid
 }
 
