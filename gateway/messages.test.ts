@@ -95,6 +95,11 @@ describe('sending', () => {
     const forward = page(omid, ali.peer).history[0]?.quotedMessage
     expect(forward).toMatchObject({ messageId: source.rid, peer: { type: 'PRIVATE', id: ali.id }, senderName: 'Ali' })
     expect(forward?.quotedMessageContent).toBeUndefined()
+    // Sent on once more, they are still Ali's words.
+    omid.call(
+      text(sara.peer, 'original', { quotedMessageReference: MessageOutReference({ peer: ali.peer, rid: source.rid, isForward: true }) }),
+    )
+    expect(page(sara, omid.peer).history[0]?.quotedMessage).toMatchObject({ senderUserId: ali.id, senderName: 'Ali' })
 
     // As the message is by now, and nothing of it for whoever has deleted it.
     ali.call(rpc.UpdateMessage({ peer: sara.peer, rid: source.rid, updatedMessage: TextMessage({ text: 'better' }) }))

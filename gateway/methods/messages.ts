@@ -165,9 +165,19 @@ function quoted(context: Context, reference: MessageOutReference | undefined) {
   const chat = namedChat(context, reference.peer)
   const row = findMessage(context.service, chat.key, reference.rid)
   // Deleted meanwhile: the answer to it is still worth sending, and says so.
-  const source = row?.is_deleted ? row : visible(context, chat, reference.rid)
+  const source = row?.is_deleted
+    ? row
+    : (visible(context, chat, reference.rid) ?? (reference.isForward ? sentOn(context, chat, reference.rid) : undefined))
   return source && quoteOf(context.service, source, reference.isForward)
 }
+
+/** A message that somebody else has sent on to the asking user. Where it was written he may not know, so he names its writer. */
+const sentOn = ({ store }: Context, { other }: Chat, rid: bigint): MessageRow | undefined =>
+  store.get<MessageRow>(
+    'SELECT messages.* FROM dialogs JOIN messages ON messages.chat = dialogs.chat AND rid = ?2 WHERE user = ?1 AND sender = ?1',
+    other?.id ?? 0,
+    rid,
+  )
 
 /** A message that the asking user can see. Cards are moved also by those who don't read them. */
 function visible({ service, store, me }: Context, chat: Chat, rid: bigint): MessageRow | undefined {
