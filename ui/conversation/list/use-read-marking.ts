@@ -59,8 +59,9 @@ export function useReadMarking(
     if (!newest) return
     showViews?.(rows)
     if (isAhead.current) {
-      const next = messages.find(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate)
-      const isAtEnd = isNewest(state) && inView.has(messages.at(-1)!.rid)
+      // Of those that this list shows: nobody can come back to the others.
+      const next = listed.current.find(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate)
+      const isAtEnd = isNewest(state) && inView.has(listed.current.at(-1)?.rid ?? '')
       isAhead.current = !isAtEnd && next !== undefined && next.sortDate < rows[0]!.sortDate
     }
     if (!isThread)
