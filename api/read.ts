@@ -51,5 +51,5 @@ export function wordsIn({ text: plain, ext }: { readonly text?: unknown; readonl
     })
     return [text(card.title), text(card.text), ...fields]
   })
-  return [words, ...cards.filter((line) => !words.includes(line))].filter(Boolean).join('\n')
+  return [...new Set([words, ...cards])].filter(Boolean).join('\n')
 }
