@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { AddUserRole, CreateGroup } from '../../engine/schema/groups'
+import { AddUserRole, CreateGroup, KickUser } from '../../engine/schema/groups'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
 import { logIn, openPair, type Program, slowDown, startProgram } from '../program'
 
@@ -93,6 +93,11 @@ test('a lesson reaches the student, and a question is answered to that student a
   teacher.call(AddUserRole({ groupPeer, userPeer, isAdmin: true, isGuest: false, isModerator: false }))
   await daniel.getByTestId('info-modal').filter({ hasText: 'Is my mark wrong?' }).getByRole('button').click()
   expect(await daniel.getByTestId('compose-field').inputValue()).toBe('')
+
+  // Nobody answers a student who has left, and believes that he reads it.
+  teacher.call(KickUser({ groupPeer, user: userPeer, rid: 1n }))
+  await sara.evaluate((id) => (location.hash = `#/im/g${id}/students`), gid)
+  await sara.getByTestId('education-studentListView').getByText('دیگر در این دوره نیست').waitFor()
   expect(program.complaints).toEqual([])
 })
 

@@ -1,8 +1,9 @@
 import { FormattedMessage } from 'react-intl'
 import { openModal } from '../../app/modals'
-import { usePresence, useUser } from '../../app/peers/live'
+import { useGroup, usePresence, useUser } from '../../app/peers/live'
 import { userPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
+import { useMembership } from '../../ui/groups/invite/membership'
 import { CountBadge } from '../../ui/kit/components/CountBadge'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -18,15 +19,19 @@ export function EducationStudentsListView({ gid, onOpen }: { gid: number; onOpen
   const { students, outline } = useCourseOrNone({ id: gid })
   const { ofStudent } = useUnseen(`g${gid}`, outline, true)
   const uids = [...new Set([...students.map(({ uid }) => uid), ...useAsking(`g${gid}`)])]
+  // Whoever has left reads no answer. Large groups tell of their members a moment later.
+  const members = useMembership(useGroup(gid), uids)
   if (uids.length === 0) return <EmptyScreen text={<FormattedMessage id="education.common.noStudentToShow" />} />
   return (
     <VirtualList items={uids} keyOf={(uid) => uid} rowHeight={ROW} className="h-full px-3 py-2" testId="education-studentList">
-      {(uid) => <StudentRow uid={uid} unseen={ofStudent(uid).all} onOpen={() => onOpen(uid)} />}
+      {(uid) => (
+        <StudentRow uid={uid} hasLeft={members.size > 0 && !members.has(uid)} unseen={ofStudent(uid).all} onOpen={() => onOpen(uid)} />
+      )}
     </VirtualList>
   )
 }
 
-function StudentRow({ uid, unseen, onOpen }: { uid: number; unseen: number; onOpen: () => void }) {
+function StudentRow({ uid, hasLeft, unseen, onOpen }: { uid: number; hasLeft: boolean; unseen: number; onOpen: () => void }) {
   const user = useUser(uid)
   const presence = usePresence(userPeer(uid))
   if (!user) return null
@@ -45,7 +50,9 @@ function StudentRow({ uid, unseen, onOpen }: { uid: number; unseen: number; onOp
           <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary">
             <EmojiText text={user.completeName} />
           </bdi>
-          <span className="truncate text-[0.8125rem] text-typo-secondary">{localizeDigits(presence?.message ?? '')}</span>
+          <span className="truncate text-[0.8125rem] text-typo-secondary">
+            {hasLeft ? <FormattedMessage id="education.common.hasLeft" /> : localizeDigits(presence?.message ?? '')}
+          </span>
         </span>
         <CountBadge count={unseen} />
       </button>
