@@ -23,6 +23,9 @@ export interface TextFieldProps extends FieldProps<string> {
   ref?: Ref<HTMLInputElement & HTMLTextAreaElement>
 }
 
+/** Chromium takes many seconds for `dir="auto"` on a textarea with a hundred thousand lines, so the page finds the first letter itself. */
+const sideOf = (text: string) => (/^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text) ? 'rtl' : 'ltr')
+
 /** Puts another text into the field; the caret keeps its distance from the end. */
 function replaceTyped(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   const caret = Math.max(0, text.length - (field.value.length - (field.selectionStart ?? 0)))
@@ -102,7 +105,12 @@ export function TextField({
           <textarea
             {...shared}
             rows={lines}
-            className="field-sizing-content max-h-60 min-w-0 flex-1 resize-none bg-transparent px-3 py-2.5 leading-6 outline-none"
+            dir={shared.dir === 'auto' ? sideOf(props.value) : shared.dir}
+            className={cx(
+              'field-sizing-content max-h-60 min-w-0 flex-1 resize-none bg-transparent px-3 py-2.5 leading-6 outline-none',
+              // Each line has a direction of its own.
+              shared.dir === 'auto' && '[unicode-bidi:plaintext]',
+            )}
             style={{ minHeight: `${lines * 1.5 + 1.25}rem` }}
           />
         ) : (

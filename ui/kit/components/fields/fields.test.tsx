@@ -213,6 +213,14 @@ describe('a field of text', () => {
   })
 })
 
+test.each([
+  ['1. سلام\nHello', 'rtl'],
+  ['Hello\nسلام', 'ltr'],
+])('the browser is not asked for the side of many lines: %j', (text, side) => {
+  show(<TextField label="Text" lines={3} value={text} onChange={() => {}} />)
+  expect(screen.getByRole('textbox').getAttribute('dir')).toBe(side)
+})
+
 test('suggestions of an older request never replace newer ones', async () => {
   vi.useFakeTimers()
   const answers = new Map<string, (labels: { id: string; label: string }[]) => void>()
