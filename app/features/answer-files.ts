@@ -37,7 +37,7 @@ export function startAnswerFile(place: FormPlace, file: File): Sending {
   return { rid, sent }
 }
 
-/** Sends a file while somebody waits for it. Resolves with the id of its message once the service has it, and rejects without a connection. */
+/** Sends a file while somebody waits for it. Gives the id of its message once the service has it, and rejects without a connection. */
 export async function sendAnswerFile(place: FormPlace, file: File): Promise<string> {
   mustBeOnline()
   const { rid, sent } = startAnswerFile(place, file)
