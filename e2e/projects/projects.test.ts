@@ -104,6 +104,17 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
+
+  // So is a new list.
+  program.gateway.failNext('NO_PERMISSION', SendMessage.header)
+  await sara.getByTestId('add-list').click()
+  await sara.getByTestId('newListTitle').fill('Autumn')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('snackbar').waitFor()
+  await expect.poll(() => sara.getByTestId('newListTitle').inputValue()).toBe('Autumn')
+  await sara.waitForTimeout(400)
+  await sara.keyboard.press('Enter')
+  await lane(sara, 'Autumn').waitFor()
 })
 
 test('whoever scrolls on in a long checklist goes on writing where he was', async () => {

@@ -17,24 +17,17 @@ const sentence = (gid: number, listId: string | null | undefined): string => {
   return formatText('entities.project.task', { list: list?.title ?? '' })
 }
 
-/** Tells the person when the service refuses a new item, which then disappears. */
-const told = (added: ReturnType<typeof addItem>): Promise<void> => {
-  added.sent.catch(() => tell('message.notSent'))
-  return added.sent
-}
+/** Rejects when the service refuses it. */
+export const addList = (peer: UiPeer, title: string): Promise<void> =>
+  addItem(peer, 'admin_list', { title, sort_key: String(serviceNow()), text: formatText('entities.project.list') }).sent
 
-export const addList = (peer: UiPeer, title: string): void =>
-  void told(addItem(peer, 'admin_list', { title, sort_key: String(serviceNow()), text: formatText('entities.project.list') }))
-
-export const addTag = (peer: UiPeer, title: string, color: string): void =>
-  void told(
-    addItem(peer, 'admin_tag', {
-      title,
-      color: color.slice(0, 7),
-      sort_key: String(serviceNow()),
-      text: formatText('entities.project.tag'),
-    }),
-  )
+export const addTag = (peer: UiPeer, title: string, color: string): Promise<void> =>
+  addItem(peer, 'admin_tag', {
+    title,
+    color: color.slice(0, 7),
+    sort_key: String(serviceNow()),
+    text: formatText('entities.project.tag'),
+  }).sent
 
 /** A colour of another program, with its transparency, stays until somebody chooses one. */
 export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?: string; color?: string }, seen: object): Promise<void> =>

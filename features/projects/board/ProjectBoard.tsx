@@ -146,7 +146,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
                     // Pressed twice, it still makes one.
                     if (awaited.current) return
                     awaited.current = 1
-                    addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' }))
+                    attempt(addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' })))
                   }}
                 >
                   {intl.formatMessage({ id: 'entities.project.newListBtn' })}

@@ -10,10 +10,10 @@ export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ grou
   const peer = groupPeer(group.id)
   const list = useProject(group)?.lists.find(({ rid }) => rid === listId)
   const { fields, set, seen, hasChanges } = useDraft({ title: list?.title ?? '' })
+  const title = fields.title.trim()
   const save = async () => {
-    // The service hears of a new list when it can: it stands on the board at once.
-    if (!listId) addList(peer, fields.title.trim())
-    else if (hasChanges) await renameList(peer, listId, fields.title.trim(), seen)
+    if (!listId) await addList(peer, title)
+    else if (hasChanges) await renameList(peer, listId, title, seen)
   }
   return (
     <ProjectSettingsDialogShell

@@ -22,8 +22,8 @@ export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group,
   const save = () => {
     setShowError(true)
     if (!title) return false
-    if (!tagId) addTag(peer, title, fields.color)
-    return tagId && hasChanges ? updateTag(peer, tagId, changes, seen) : Promise.resolve()
+    if (!tagId) return addTag(peer, title, fields.color)
+    return hasChanges ? updateTag(peer, tagId, changes, seen) : Promise.resolve()
   }
   return (
     <ProjectSettingsDialogShell
