@@ -81,10 +81,21 @@ export class KnownGroups extends CoreModule {
       // Nor was anything told that was written or deleted there meanwhile, so its history begins anew.
       if (!group.isMember) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     }
-    // Others' answers are loaded by whoever has become an administrator: they were told to nobody else. Who is none any more keeps only his own.
-    if (BETWEEN_TWO.has(next.groupType) && next.isMember && next.canEditAdmins !== group.canEditAdmins)
+    // What others said to the administrators was told to nobody else: who has become one loads it, and who is none any more keeps only his own.
+    if (next.isMember && next.canEditAdmins !== group.canEditAdmins && (await this.isSaidToAdmins(next)))
       await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     if (isShown) await this.modules.messages.onGroupChanged(next)
+  }
+
+  /** Whether only administrators read what members write. Conversations may be set so. */
+  private async isSaidToAdmins({ gid, groupType }: Group): Promise<boolean> {
+    if (groupType !== 'GROUP') return BETWEEN_TWO.has(groupType)
+    try {
+      return !(await this.request(api.LoadAdminSettings({ groupPeer: this.groupOutPeer(gid) }))).settings.showMessagesToMembers
+    } catch (failure) {
+      logWarning(TAG, `The settings of group #${gid} did not load: ${asError(failure).message}`)
+      return false
+    }
   }
 
   private announce(group: Group, update: Update): void {
