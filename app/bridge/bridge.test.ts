@@ -455,6 +455,9 @@ test('deleting a message empties the quotes of it and brings back the message be
     await page.hear(event('messagesend', CHAT, record({ rid, senderId: ME, messageState: 'PENDING', content: text('no') })))
     await page.hear({ content: 'messageerror', peer: CHAT, rid: String(rid) } as EntityEvent)
   }
+  // Nobody looks at that conversation.
+  const { NoticeStore } = await import('../notices')
+  expect(NoticeStore.getState()).toMatchObject([{ textId: 'message.notSentTo', values: { name: 'Other' } }])
   await page.hear({ content: 'messagedelete', peer: CHAT, rids: ['4'], dates: [new Date(start + 4)] })
   expect(sent).toEqual(['last 1', 'last 1'])
 })

@@ -158,8 +158,13 @@ class Inbox {
         const isKnown = settle(event.rid, false)
         const item = rows[0] && itemOf(rows[0].message)
         await this.changed('messageerror', rows)
-        // Messages show by themselves that they weren't sent. Items would only vanish, so the person is told.
-        if (!isKnown && item && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type)) await tellUnsent(peer, item)
+        if (isKnown || !rows[0]) return
+        // Items would only vanish. Messages show that they weren't sent, but only to who looks there.
+        if (item && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type)) await tellUnsent(peer, item)
+        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) {
+          const name = isGroupPeer(peer) ? Api.getGroup(peer.id)?.name : Api.getUser(peer.id)?.completeName
+          tell('message.notSentTo', { name: name ?? '' })
+        }
         return
       }
       case 'messagechange': {

@@ -12,6 +12,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'این مرورگر چیزی از این صفحه نگه نمی‌دارد و پس از بستن آن باید دوباره وارد شوید. کوکی‌ها و داده‌های سایت را برای آن مجاز کنید.',
     'message.notSent': 'فرستاده نشد',
+    'message.notSentTo': 'پیام شما به «{name}» فرستاده نشد.',
     'message.notAllowed': 'شما اجازهٔ این کار را ندارید',
     'message.waiting': 'در انتظار شبکه',
     'message.showItems': 'نمایش موارد کاری',
@@ -37,6 +38,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'This browser keeps nothing of this page, so you will have to log in again after closing it. Allow cookies and site data for it.',
     'message.notSent': 'Not sent',
+    'message.notSentTo': 'Your message to “{name}” was not sent.',
     'message.notAllowed': 'You are not allowed to do this',
     'message.waiting': 'Waiting for the network',
     'message.showItems': 'Show work items',
@@ -62,6 +64,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'لا يحتفظ هذا المتصفح بأي شيء من هذه الصفحة، وسيكون عليك تسجيل الدخول مجددًا بعد إغلاقها. اسمح لها بملفات تعريف الارتباط وبيانات الموقع.',
     'message.notSent': 'لم تُرسل',
+    'message.notSentTo': 'لم تُرسَل رسالتك إلى «{name}».',
     'message.notAllowed': 'لا يُسمح لك بذلك',
     'message.waiting': 'في انتظار الشبكة',
     'message.showItems': 'إظهار عناصر العمل',
@@ -87,6 +90,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'Bu tarayıcı bu sayfadan hiçbir şey saklamıyor; kapattıktan sonra yeniden giriş yapmanız gerekir. Bu site için çerezlere ve site verilerine izin verin.',
     'message.notSent': 'Gönderilemedi',
+    'message.notSentTo': '“{name}” için yazdığınız mesaj gönderilemedi.',
     'message.notAllowed': 'Buna izniniz yok',
     'message.waiting': 'Ağ bekleniyor',
     'message.showItems': 'İş öğelerini göster',
