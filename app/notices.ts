@@ -1,4 +1,4 @@
-import { createValue } from './state'
+import { createValue, equal } from './state'
 
 /** Something the person should know, shown in passing above the page. */
 export interface Notice {
@@ -13,7 +13,7 @@ let lastId = 0
 
 /** Tells the person once; the same text isn't shown twice at a time. */
 export function tell(textId: string, values?: Notice['values']): void {
-  if (NoticeStore.getState().some((notice) => notice.textId === textId)) return
+  if (NoticeStore.getState().some((notice) => notice.textId === textId && equal(notice.values, values))) return
   NoticeStore.change((notices) => [...notices, { id: ++lastId, textId, ...(values && { values }) }])
 }
 

@@ -1,3 +1,4 @@
+import { isLookedAt, onLook } from '../../app/frame/looked-at'
 import { UiStore } from '../../app/frame/ui'
 import '../kit/persian-controls'
 import '../kit/theme/index.css'
@@ -52,17 +53,21 @@ const NOTICE_LASTS = 6000
 function Notices() {
   const notices = useStore(NoticeStore)
   const shown = useRef(new Map<number, () => void>())
+  const [looks, setLooks] = useState(0)
+  useEffect(() => onLook(() => setLooks((count) => count + 1)), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what came while nobody looked is shown once somebody does
   useEffect(() => {
     for (const [id, close] of shown.current) {
       if (notices.some((notice) => notice.id === id)) continue
       close()
       shown.current.delete(id)
     }
+    if (!isLookedAt()) return
     for (const { id, textId, values } of notices) {
       if (shown.current.has(id)) continue
       shown.current.set(id, showSnackBar({ text: formatText(textId, values), duration: NOTICE_LASTS }))
       setTimeout(dismissNotice, NOTICE_LASTS, id)
     }
-  }, [notices])
+  }, [notices, looks])
   return null
 }
