@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { ownMessageState } from '../../model/dialog'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
@@ -369,6 +370,21 @@ describe('a page of history', () => {
     expect(lineOf(sara, toDaniel)).toMatchObject({ text: '2', unreadCount: 2 })
     expect(sara.modules.globalState.globalCounter.get()).toBe(2)
   })
+
+  test('that comes before the news of a reader tells of him in the list of conversations too', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    sara.modules.messages.sendMessage(toDaniel, 'hello', null)
+    await pass()
+    const release = holdUpdates(sara)
+    daniel.modules.messages.markAsRead(toSara, 0, 0)
+    await pass()
+    load(sara, toDaniel)
+    await pass()
+    release()
+    await pass()
+    expect(ownMessageState(lineOf(sara, toDaniel)!)).toBe('READ')
+  })
+
   test('that an edit and a deletion have overtaken brings nothing old back', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     const rids = ['one', 'two', 'three'].map((text) => daniel.modules.messages.sendMessage(toSara, text, null))

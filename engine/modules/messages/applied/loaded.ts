@@ -17,7 +17,7 @@ export interface Loaded {
 /** A page of history. */
 export function onChatHistoryLoaded(modules: Modules, peer: Peer, { messages, receivedDate, readDate, isWhole }: Loaded): void {
   logDebug('RouterActor', 'History Loaded')
-  const { chats } = modules.messages
+  const { chats, dialogs } = modules.messages
   const me = modules.auth.myUid
   const kept = messages.filter((message) => !isStrayCallNote(modules, peer, message))
   // The page may overtake the answer to an own message.
@@ -29,11 +29,16 @@ export function onChatHistoryLoaded(modules: Modules, peer: Peer, { messages, re
   chats.put(peer, kept)
   const state = chats.state(peer)
   const others = kept.filter(({ senderId }) => senderId !== me).map(({ sortDate }) => sortDate)
+  // An older page knows older dates.
+  const outReadDate = Math.max(state.outReadDate, readDate)
+  const outReceiveDate = Math.max(state.outReceiveDate, receivedDate, readDate)
   chats.change(peer, {
     inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others),
-    // An older page knows older dates.
-    outReadDate: Math.max(state.outReadDate, readDate),
-    outReceiveDate: Math.max(state.outReceiveDate, receivedDate, readDate),
+    outReadDate,
+    outReceiveDate,
     isLoaded: state.isLoaded || isWhole,
   })
+  // The updates that tell of them may be still to come, and are no news then.
+  if (outReceiveDate > state.outReceiveDate) dialogs.raise(peer, outReceiveDate, false)
+  if (outReadDate > state.outReadDate) dialogs.raise(peer, outReadDate, true)
 }
