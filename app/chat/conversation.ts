@@ -1,7 +1,8 @@
 import { Api, type BindingHandle } from '../../api'
+import { whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
 import { isLookedAt, onLook } from '../frame/looked-at'
-import { fullLoadDialog } from '../history/load-status'
+import { fullLoadDialog, loadWhole } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { type ChatTarget, createChat } from './chat'
@@ -64,6 +65,21 @@ async function whenReady(isOpen: () => boolean): Promise<boolean> {
   return false
 }
 
+const AGAIN_AFTER = 5000
+
+/** Loads all of it. When the connection is lost meanwhile, somebody may be looking at a part and wait for the rest. */
+async function loadWhileOpen(peer: UiPeer, isOpen: () => boolean): Promise<void> {
+  fullLoadDialog(peer)
+  while (isOpen()) {
+    try {
+      return await loadWhole(peer)
+    } catch {
+      await new Promise((done) => setTimeout(done, AGAIN_AFTER))
+      await whenOnline()
+    }
+  }
+}
+
 /** Opens a conversation, or closes the open one with `null`. What the device holds shows at once. */
 export function selectDialogPeer(peer: UiPeer | null): void {
   const old = getCurrentPeer()
@@ -87,7 +103,7 @@ export function selectDialogPeer(peer: UiPeer | null): void {
     if (!isReady) return
     Api.onConversationOpen(peer)
     if (!showsMessages(peer)) following.push(readWhileOpen(peer))
-    if (!isLazy) fullLoadDialog(peer)
+    if (!isLazy) void loadWhileOpen(peer, () => isOpen)
   })
 }
 
