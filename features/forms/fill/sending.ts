@@ -19,9 +19,19 @@ const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
-/** Answers wait for their files. Without a connection both are kept, and go out when they can. */
+/** Resolves once nobody looks at the page any more: a phone may throw it away then. */
+const whenHidden = (signal: AbortSignal): Promise<null> =>
+  new Promise((resolve) => {
+    const look = () => document.hidden && resolve(null)
+    document.addEventListener('visibilitychange', look, { signal })
+    look()
+  })
+
+/** Answers wait for their files, unless the connection or the page goes meanwhile. Both are kept then, and go out when they can. */
 async function arrival(files: Promise<void>): Promise<void> {
-  if ((await whileOnline(files.then(() => true))) === null) files.catch((error) => tellFailure(error, 'message.notSent'))
+  const end = new AbortController()
+  const hasArrived = await Promise.race([whileOnline(files.then(() => true)), whenHidden(end.signal)]).finally(() => end.abort())
+  if (!hasArrived) files.catch((error) => tellFailure(error, 'message.notSent'))
 }
 
 async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
