@@ -9,7 +9,7 @@ export async function openLatePage(address: string): Promise<boolean> {
   const isLate = !isDesktop() && navigator.userActivation?.isActive === false
   if (isLate && isOpenable(address)) {
     const { host } = new URL(address)
-    if (!(await ask({ id: 'join.openPage', values: { host } }, { answerId: 'join.open' }))) return false
+    if (!(await ask({ id: 'common.openPage', values: { host } }, { answerId: 'join.open' }))) return false
   }
   return openLink(address)
 }
