@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { CodeField } from '../../../ui/kit/components/fields/CodeField'
@@ -41,6 +42,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
     showError: wasTried,
   })
   const saving = useRequest('The identity was not saved', async () => {
+    mustBeOnline()
     await Api.setWalletUserInfo(firstName.trim(), lastName.trim(), nationalCode, sheba && `IR${sheba}`, card)
     onAuthClick?.()
     await queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })

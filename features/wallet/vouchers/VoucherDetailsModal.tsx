@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { checkOnline } from '../../../app/failures'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -29,6 +30,7 @@ export default function VoucherDetailsModal({ isOpen, onClose, reference }: Dial
   const [isBusy, setBusy] = useState(false)
   const isActive = voucher?.stateType === 'ACTIVE'
   const change = async () => {
+    if (!checkOnline()) return
     setBusy(true)
     try {
       await Api.changeVoucherStatus(reference, isActive ? 'INACTIVE' : 'ACTIVE')
