@@ -1,4 +1,6 @@
+import { parseJson } from '../../../api/exact-json'
 import { BETWEEN_TWO } from '../../../api/items'
+import { list, record, text } from '../../../api/read'
 import { decodeGroup, encodeGroup, type Group, makeGroup } from '../../model/group'
 import { groupPeer } from '../../model/peer'
 import { asError, logWarning } from '../../runtime/log'
@@ -11,6 +13,19 @@ import { groupChange } from './group-changes'
 import { type GroupVM, makeGroupVM } from './group-vm'
 
 const TAG = 'Groups'
+
+/** The fields of a form that only administrators read. */
+function fieldsOfAdmins(ext: api.MapValue | undefined): string {
+  const form = ext?.items.find(({ key }) => key === 'meta-schema')?.value
+  if (form?.$ !== 'StringValue') return ''
+  try {
+    const fields = list(parseJson(form.text)).map(record)
+    return fields.flatMap(({ forAdmin, tag }) => (forAdmin === true ? text(tag) : [])).join()
+  } catch (failure) {
+    logWarning(TAG, `A form is unreadable: ${asError(failure).message}`)
+    return ''
+  }
+}
 
 /** Every group, channel and network this client has met. */
 export class KnownGroups extends CoreModule {
@@ -81,14 +96,19 @@ export class KnownGroups extends CoreModule {
       // Nor was anything told that was written or deleted there meanwhile, so its history begins anew.
       if (!group.isMember) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     }
-    // What others said to the administrators was told to nobody else: who has become one loads it, and who is none any more keeps only his own.
-    if (next.isMember && next.canEditAdmins !== group.canEditAdmins && (await this.isSaidToAdmins(next)))
+    if (next.isMember && (await this.isReadOtherwise(group, next)))
       await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     if (isShown) await this.modules.messages.onGroupChanged(next)
   }
 
-  /** Whether only administrators read what members write. Conversations may be set so. */
-  private async isSaidToAdmins({ gid, groupType }: Group): Promise<boolean> {
+  /**
+   * Whether the own user gets to read more there now, or less: the service tells nothing of what was written before. What others said to the
+   * administrators is loaded by whoever has become one, and who is none any more keeps only his own. Some answers in a form are for
+   * administrators, until its fields say otherwise.
+   */
+  private async isReadOtherwise(before: Group, { gid, groupType, canEditAdmins, ext }: Group): Promise<boolean> {
+    if (canEditAdmins === before.canEditAdmins)
+      return groupType === 'FORM' && !canEditAdmins && ext !== before.ext && fieldsOfAdmins(ext) !== fieldsOfAdmins(before.ext)
     if (groupType !== 'GROUP') return BETWEEN_TWO.has(groupType)
     try {
       return !(await this.request(api.LoadAdminSettings({ groupPeer: this.groupOutPeer(gid) }))).settings.showMessagesToMembers

@@ -5,7 +5,7 @@ import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import type { OpenSocket } from '../../runtime/net/socket'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { LoadHistory, SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
+import { LoadHistory, SendMessage, SeqUpdateTooLong, StringValue, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { UpdatesModule } from '../updates/module'
 import { NEWEST } from './history/load-page'
@@ -218,6 +218,29 @@ test.each(['GROUP', 'EDUCATION'] as const)(
     expect(read()).toEqual(['to all'])
   },
 )
+
+test('an answer that was for administrators alone reaches its member once the form says so, and goes when it no longer does', async () => {
+  const { sara, daniel } = await here.pair()
+  const gid = await sara.engine.wait(sara.modules.groups.createGroup('Leave', [daniel.uid], 'FORM'))
+  const form = groupPeer(gid)
+  const design = async (forAdmin: boolean) => {
+    const text = JSON.stringify([{ tag: 'verdict', type: 1, title: 'Verdict', forAdmin }])
+    await sara.engine.wait(sara.modules.groups.addGroupExt(gid, 'meta-schema', StringValue({ text })))
+    await pass(3000)
+  }
+  await design(true)
+  const answers = JSON.stringify({ dataType: 'wg_form', data: { content: { fields: [{ tag: 'verdict', value: 'granted' }] } } })
+  sara.modules.messages.send(form, itemFromText(answers), { receiverUserId: daniel.uid })
+  await pass()
+  await daniel.engine.wait(daniel.modules.groups.requestFullGroups([gid]))
+  daniel.modules.messages.loadMoreHistory(form, { mode: 'FORWARD' }, true, 1n)
+  await pass(3000)
+  for (const forAdmin of [true, false, true]) {
+    await design(forAdmin)
+    const last = daniel.told.findLast((event) => 'messages' in event && event.messages.length > 0)
+    expect(JSON.stringify(last, (_, value) => (typeof value === 'bigint' ? String(value) : value)).includes('granted')).toBe(!forAdmin)
+  }
+})
 
 test('with a clock that is slow, what is on its way still stands last', async () => {
   const surroundings = testSurroundings({ clock: here.clock })
