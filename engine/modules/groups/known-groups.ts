@@ -20,7 +20,8 @@ function fieldsOfAdmins(ext: api.MapValue | undefined): string {
   if (form?.$ !== 'StringValue') return ''
   try {
     const fields = list(parseJson(form.text)).map(record)
-    return fields.flatMap(({ forAdmin, tag }) => (forAdmin === true ? text(tag) : [])).join()
+    const isHidden = ({ forAdmin, readOnlyForNonAdmins }: (typeof fields)[number]) => forAdmin === true && readOnlyForNonAdmins !== true
+    return fields.flatMap((field) => (isHidden(field) ? text(field.tag) : [])).join()
   } catch (failure) {
     logWarning(TAG, `A form is unreadable: ${asError(failure).message}`)
     return ''

@@ -223,22 +223,22 @@ test('an answer that was for administrators alone reaches its member once the fo
   const { sara, daniel } = await here.pair()
   const gid = await sara.engine.wait(sara.modules.groups.createGroup('Leave', [daniel.uid], 'FORM'))
   const form = groupPeer(gid)
-  const design = async (forAdmin: boolean) => {
-    const text = JSON.stringify([{ tag: 'verdict', type: 1, title: 'Verdict', forAdmin }])
+  const design = async (isShown: boolean) => {
+    const text = JSON.stringify([{ tag: 'verdict', type: 1, title: 'Verdict', forAdmin: true, readOnlyForNonAdmins: isShown }])
     await sara.engine.wait(sara.modules.groups.addGroupExt(gid, 'meta-schema', StringValue({ text })))
     await pass(3000)
   }
-  await design(true)
+  await design(false)
   const answers = JSON.stringify({ dataType: 'wg_form', data: { content: { fields: [{ tag: 'verdict', value: 'granted' }] } } })
   sara.modules.messages.send(form, itemFromText(answers), { receiverUserId: daniel.uid })
   await pass()
   await daniel.engine.wait(daniel.modules.groups.requestFullGroups([gid]))
   daniel.modules.messages.loadMoreHistory(form, { mode: 'FORWARD' }, true, 1n)
   await pass(3000)
-  for (const forAdmin of [true, false, true]) {
-    await design(forAdmin)
+  for (const isShown of [false, true, false]) {
+    await design(isShown)
     const last = daniel.told.findLast((event) => 'messages' in event && event.messages.length > 0)
-    expect(JSON.stringify(last, (_, value) => (typeof value === 'bigint' ? String(value) : value)).includes('granted')).toBe(!forAdmin)
+    expect(JSON.stringify(last, (_, value) => (typeof value === 'bigint' ? String(value) : value)).includes('granted')).toBe(isShown)
   }
 })
 
