@@ -6,9 +6,11 @@ import { DialogContext } from '../kit/components/fields/draft'
 
 /**
  * Saves what a dialog holds, which then closes, unless the work gives false. When that is refused, a notice says so, and the dialog stays
- * open with all that was typed. Where the dialog itself shows what went wrong, `useRequest` does the same.
+ * open with all that was typed, or opens again if it was closed meanwhile. Where the dialog itself shows what went wrong, `useRequest` does
+ * the same.
  */
 export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
+  const dialog = useContext(DialogContext)
   const [isBusy, setBusy] = useState(false)
   const save = async (work: () => Promise<unknown> | undefined) => {
     setBusy(true)
@@ -16,6 +18,7 @@ export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
       if ((await work()) !== false) onDone()
     } catch (error) {
       tellFailure(error, refusalId)
+      if (dialog?.isLive?.() === false && dialog.written.size > 0) dialog.reopen()
     } finally {
       setBusy(false)
     }

@@ -5,7 +5,7 @@ import { DialogContext } from '../components/fields/draft'
 
 /**
  * Something that a dialog asks of the service: whether it is under way, and how the last try failed. `failure` is for the log. Whoever has
- * closed the dialog by then is told by a notice.
+ * closed the dialog by then is told by a notice, and it opens again with what was typed there.
  */
 export function useRequest<Args extends unknown[] = []>(failure: string, work: (...args: Args) => Promise<unknown>) {
   const dialog = useContext(DialogContext)
@@ -25,8 +25,10 @@ export function useRequest<Args extends unknown[] = []>(failure: string, work: (
       await work(...args)
     } catch (error) {
       console.error(failure, error)
-      if (isDrawn.current && dialog?.isLive?.() !== false) setError((error ?? {}) as { tag?: string })
+      const isClosed = dialog?.isLive?.() === false
+      if (isDrawn.current && !isClosed) setError((error ?? {}) as { tag?: string })
       else tell(reasonOf(error))
+      if (isClosed && dialog.written.size > 0) dialog.reopen()
     } finally {
       setBusy(false)
     }

@@ -49,26 +49,36 @@ test('a dialog that is not built yet says so and leaves nothing open', async () 
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
-test('a late answer closes the dialog that waited for it, not the next one of its kind', async () => {
+test('a late answer is for the dialog that waited for it: it closes no other, and a refusal brings back what was typed', async () => {
   let answer = (_reference: string) => {}
+  let refuse = (_reason: Error) => {}
   applyOperations({
     getWalletAccounts: async () => [{ accountNumber: '1', currencyCode: 'IRR', balance: '5', typeCode: 'WAL_BAL' } as JsWalletAccount],
-    createVoucher: () => new Promise((resolve) => (answer = resolve)),
+    createVoucher: () =>
+      new Promise((resolve, reject) => {
+        answer = resolve
+        refuse = reject
+      }),
     bindUpdateProcessor: () => ({ unbind() {} }),
     bindConnectState: () => ({ unbind() {} }),
   })
   show(host, getMessages())
-  const made = vi.fn()
   const begin = async (title: string) => {
-    act(() => openModal('walletActions', { onVoucherCreate: made }))
+    act(() => openModal('walletActions', {}))
     fireEvent.change(await screen.findByTestId('voucher-title'), { target: { value: title } })
+    fireEvent.change(screen.getByTestId('voucher-amount'), { target: { value: '5000' } })
+  }
+  const sendAndClose = () => {
+    fireEvent.click(screen.getByTestId('voucher-create'))
+    act(() => closeModal('walletActions'))
   }
   await begin('Lunch')
-  fireEvent.change(screen.getByTestId('voucher-amount'), { target: { value: '5000' } })
-  fireEvent.click(screen.getByTestId('voucher-create'))
-  act(() => closeModal('walletActions'))
+  sendAndClose()
   await begin('Dinner')
   await act(async () => answer('1'))
-  expect(made).toHaveBeenCalled()
   expect(ModalStore.getState().walletActions!.isOpen).toBe(true)
+
+  sendAndClose()
+  await act(async () => refuse(new Error('refused')))
+  await screen.findByDisplayValue('Dinner')
 })
