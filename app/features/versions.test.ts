@@ -3,8 +3,7 @@ import { members } from './fields'
 import { withEdit } from './log'
 import { type KeptVersions, Versions } from './versions'
 
-test('of an item that is changed again and again only the latest versions are remembered, with those from which they were made', async () => {
-  const stored = new Map<string, KeptVersions>()
+const heardBy = async (stored = new Map<string, KeptVersions>()) => {
   const versions = new Versions(
     {
       loadVersions: async () => [],
@@ -16,6 +15,12 @@ test('of an item that is changed again and again only the latest versions are re
     () => 1,
   )
   await versions.loaded
+  return versions
+}
+
+test('of an item that is changed again and again only the latest versions are remembered, with those from which they were made', async () => {
+  const stored = new Map<string, KeptVersions>()
+  const versions = await heardBy(stored)
   // Each from the one before it; the last from one of long ago, over a slow line.
   for (let at = 1; at <= 300; at++) {
     const data = withEdit({ title: `${at}` }, { id: `v${at}`, from: `v${at === 300 ? 280 : at - 1}` })
@@ -24,4 +29,13 @@ test('of an item that is changed again and again only the latest versions are re
   await versions.whenSaved()
   expect(stored.get('g1 1')!.versions.length).toBeLessThan(50)
   expect(versions.current('g1 1', members())?.has('v280')).toBe(true)
+})
+
+test('whoever makes each version from the first one makes nobody remember them all', async () => {
+  const stored = new Map<string, KeptVersions>()
+  const versions = await heardBy(stored)
+  for (let at = 1; at <= 300; at++)
+    versions.hear('g1 1', { data: withEdit({ title: `${at}` }, { id: `v${at}`, from: 'v1' }), by: 2, date: at })
+  await versions.whenSaved()
+  expect(stored.get('g1 1')!.versions.length).toBeLessThan(100)
 })

@@ -37,6 +37,8 @@ interface Known {
 /** So many items have their latest versions remembered, and so many of each. */
 const ITEMS = 100
 const VERSIONS = 30
+/** So many times more stay where later ones were made from them. Somebody may name the first one for ever. */
+const LINKED = 3
 /** While an own change waits, none may be forgotten that it can have covered. */
 const MOST_VERSIONS = 1000
 /** Characters that the stored versions of one item may have. */
@@ -158,7 +160,7 @@ export class Versions {
     const lost = this.lost(key)
     this.items.delete(key)
     this.items.set(key, {
-      versions: isLong ? versions.slice(beginning(versions, versions.length - most)) : versions,
+      versions: isLong ? versions.slice(Math.max(beginning(versions, versions.length - most), versions.length - LINKED * most)) : versions,
       lost,
       isCurrent: true,
       log,
