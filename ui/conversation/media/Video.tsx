@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { checkOnline } from '../../../app/failures'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { tell } from '../../../app/notices'
@@ -60,8 +61,10 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
       console.warn('A video could not be played', error)
       // Those of many phones are in a form that not every browser knows.
       player.pause()
-      tell('video.downloaded')
-      download(content)
+      if (checkOnline()) {
+        tell('video.downloaded')
+        download(content)
+      }
       await filling
       if (document.fullscreenElement) void document.exitFullscreen()
     })
