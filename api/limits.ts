@@ -1,6 +1,9 @@
 /** The JSON text of an item, unpacked. A few packed kilobytes can hold gigabytes; the service takes no larger items either. */
 export const LARGEST_ITEM_BYTES = 1_048_576
 
+/** Of a larger file that is on its way no copy is kept, since it would fill the disk. It goes with the page. */
+export const LARGEST_KEPT_FILE = 100 * 2 ** 20
+
 /** Mentions, cards, settings and their fields together. Each can be two bytes on its way and a hundred in the interface. */
 const MOST_ENTRIES = 1000
 

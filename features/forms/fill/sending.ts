@@ -1,5 +1,6 @@
 import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
+import { LARGEST_KEPT_FILE } from '../../../api/limits'
 import { whileOnline } from '../../../app/account/online'
 import { tellFailure } from '../../../app/failures'
 import { type FormPlace, startAnswerFile } from '../../../app/features/answer-files'
@@ -39,7 +40,8 @@ async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldV
   const named = value.map(async (answer) => {
     if (!(answer instanceof File)) return answer
     const { rid, sent } = startAnswerFile(place, answer)
-    await arrival(sent)
+    // A large file goes with its page, and the answers must not go without it.
+    await (answer.size > LARGEST_KEPT_FILE ? sent : arrival(sent))
     return rid
   })
   return Promise.all(named)

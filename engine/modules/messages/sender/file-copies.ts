@@ -1,10 +1,9 @@
 import { Dexie, type Table } from 'dexie'
 import { lasting } from '../../../../api/lasting'
+import { LARGEST_KEPT_FILE } from '../../../../api/limits'
 import { logError } from '../../../runtime/log'
 
 const NAME = lasting('unsent', 'outbox')
-/** Larger ones would fill the disk. */
-const LARGEST_KEPT = 100 * 2 ** 20
 
 /** Files that have yet to be uploaded: the browser itself lends them only for as long as the page is open. */
 export interface FileCopies {
@@ -30,7 +29,7 @@ export function databaseFileCopies(): FileCopies {
     return done
   }
   return {
-    keep: (address, file) => void (file.size <= LARGEST_KEPT && next(() => files.put({ address, file }))),
+    keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => files.put({ address, file }))),
     find: async (address) => (await next(() => files.get(address)))?.file ?? null,
     drop: (address) => void next(() => files.delete(address)),
     dropOthers: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
