@@ -60,6 +60,15 @@ describe('places on the board', () => {
     expect([e, d].sort(bySortKey)).toEqual([d, e].sort(bySortKey))
   })
 
+  test('beside what another program has put at the very end a task gets a place that can be read', () => {
+    const ends = [`${Number.MIN_SAFE_INTEGER}`, '5', `${Number.MAX_SAFE_INTEGER}`].map((sortKey, index) => ({
+      rid: 'abc'[index]!,
+      sortKey,
+    }))
+    const keyBefore = (before: string | null) => Number(placeBefore(ends, 'x', before, 1000).get('x'))
+    expect([keyBefore('a'), keyBefore(null)]).toEqual([Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER])
+  })
+
   test('halves go away from zero', () => {
     expect([midpointSortKey(1, 2), midpointSortKey(-3, -2), midpointSortKey(10, 20), midpointSortKey(-1, 1)]).toEqual([
       '2',

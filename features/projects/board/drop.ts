@@ -6,6 +6,9 @@ const STEP = 1000
 
 const keyOf = ({ sortKey }: Placed): number => Number(sortKey ?? 0)
 
+/** Keys beyond these aren't read. Another program may have put an item at the very end. */
+const within = (key: number): string => String(Math.max(Number.MIN_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, key)))
+
 /**
  * The sort keys that put an item directly before another one, or last for `null`: nearly always only its own. Empty where it
  * stands there already. `items` holds all that stand there, also those that a filter hides.
@@ -24,10 +27,10 @@ export function placeBefore(
 
   const previous = others[place - 1]
   const next = others[place]
-  if (!previous) return new Map([[moved, String(next ? Math.min(-now, keyOf(next) - 1) : -now)]])
+  if (!previous) return new Map([[moved, within(next ? Math.min(-now, keyOf(next) - 1) : -now)]])
   const lower = keyOf(previous)
   const upper = next ? keyOf(next) : Math.max(now, lower + STEP)
-  if (upper - lower >= 2) return new Map([[moved, midpointSortKey(lower, upper)]])
+  if (upper - lower >= 2) return new Map([[moved, within(Number(midpointSortKey(lower, upper)))]])
 
   return spread(others, place, moved)
 }

@@ -76,6 +76,6 @@ export function outlineOf(kinds: Readonly<Record<string, readonly EntryItem[] | 
   return { sections, root, inside, byRid: new Map([...root, ...[...inside.values()].flat()].map((entry) => [entry.rid, entry])) }
 }
 
-/** Behind everything that is there, also when another device's clock was ahead. */
+/** Behind everything that is there, also when another device's clock was ahead. Larger ones wouldn't be read. */
 export const nextSortKey = ({ byRid }: Outline): string =>
-  String(Math.max(serviceNow(), ...[...byRid.values()].map(({ sortKey }) => sortKey + 1)))
+  String(Math.min(Number.MAX_SAFE_INTEGER, Math.max(serviceNow(), ...[...byRid.values()].map(({ sortKey }) => sortKey + 1))))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MessageRow } from '../../../app/messages/message'
-import { type EntryItem, outlineOf } from './entries'
+import { type EntryItem, nextSortKey, outlineOf } from './entries'
 import { pathOf, readPlace } from './place'
 import { countUnseen, unseenTalk } from './unseen'
 
@@ -16,6 +16,12 @@ test('entries stand in the order of their keys as numbers, and those of a delete
   expect(root.map(({ rid }) => rid)).toEqual(['2', '1', '5'])
   expect(inside.get('1')!.map(({ rid }) => rid)).toEqual(['4', '3'])
   expect(byRid.get('5')!.sectionId).toBe('')
+})
+
+test('a new entry stands last, also where another program has put one as far back as it can', () => {
+  const lesson = [item('1', '1000'), item('2', `${Number.MAX_SAFE_INTEGER}`)]
+  const { root } = outlineOf({ lesson: [...lesson, item('3', nextSortKey(outlineOf({ lesson })))] })
+  expect(root.map(({ rid }) => rid)).toEqual(['1', '2', '3'])
 })
 
 test.each([
