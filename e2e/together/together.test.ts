@@ -530,7 +530,7 @@ test('of two administrators who give one thing another name or text, the second 
     ] as const)
       await page.getByTestId(field).fill(text)
     for (const page of pages) {
-      await page.getByTestId('submit-button').click()
+      await page.locator('[role=dialog] [type=submit]').last().click()
       await page.getByTestId(field).waitFor({ state: 'detached' })
     }
     await daniel.getByTestId('info-modal').filter({ hasText: 'By Daniel' }).getByRole('button').click()
@@ -544,6 +544,18 @@ test('of two administrators who give one thing another name or text, the second 
   }
   await write('newListTitle')
   expect(board('admin_list')).toMatchObject([{ title: 'By Sara' }])
+
+  const nine = new Date().setHours(9, 0, 12, 0) - 86_400_000
+  const times = await openGroup('WORKGROUP', 'Crew', {}, (add) => {
+    add('time_track', { start_date: nine, end_date: nine + 3_600_000, miscellaneous_duration: 0, description: 'Roof' })
+  })
+  lead(times)
+  for (const page of pages) {
+    await page.getByTestId('bubble').filter({ hasText: 'Roof' }).click({ button: 'right' })
+    await page.getByTestId('message-edit').click()
+  }
+  await write('time-track-description')
+  expect(times('time_track')).toMatchObject([{ description: 'By Sara', start_date: nine }])
 
   const showcase = await openGroup('SHOWCASE', 'Office', {}, (add) => {
     const page = add('admin_showcase', { sort_key: '1' })

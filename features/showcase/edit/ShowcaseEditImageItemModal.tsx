@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { answerNow } from '../../../app/account/online'
@@ -10,6 +10,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { formatFileSize } from '../../../app/texts'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
+import { useBefore } from '../../../ui/elements/use-before'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver, useSaving } from '../../../ui/elements/use-saving'
 import { cx } from '../../../ui/kit/components/cx'
@@ -99,9 +100,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
   const [media, setMedia] = useKept<File | null>('media', null)
   const { action } = fields
   const isDirty = hasChanges || picture !== undefined || media !== null
-  /** The item as it was when somebody began to change it. */
-  const [before, setBefore] = useState(item)
-  if (!isDirty && before !== item) setBefore(item)
+  const before = useBefore(item, isDirty)
   const { isBusy, save } = useSaving(onClose, 'common.simpleError')
   const handOver = useHandingOver(onClose)
 

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
 import { localizeDigits } from '../../../app/texts'
+import { useBefore } from '../../../ui/elements/use-before'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -15,6 +16,7 @@ import { hoursText, minutesOf, mistakesOf, timeOf, trackOf } from './working-tim
 
 const TEXTS = 'modals.workgroup.workgroupTimeTrackAddOrUpdate'
 const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
+const TIMES = ['start_date', 'end_date', 'miscellaneous_duration', 'description'] as const
 const HOURS = numbers(24)
 const MINUTES = numbers(60)
 
@@ -24,6 +26,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
   const tracks = work.use(peer)?.time_track
   const track = itemOf(tracks, rid)
   const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
+  const before = useBefore(track, hasChanges)
   const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
   const { wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose)
   const mistakes = mistakesOf(fields, serviceNow(), areTimesKept ? track : null)
@@ -43,6 +46,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
           isRight,
           { start_date, end_date, ...others },
           areTimesKept ? (hasChanges ? others : {}) : { start_date, end_date, ...others },
+          before && Object.fromEntries(TIMES.map((name) => [name, before[name]])),
         )
       }}
       testId="workgroup-time-track"
