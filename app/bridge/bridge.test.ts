@@ -462,16 +462,20 @@ test('deleting a message empties the quotes of it and brings back the message be
   expect(sent).toEqual(['last 1', 'last 1'])
 })
 
-test('an answer quotes what its message says by now, also where that message is not on the device', async () => {
+test('an answer quotes what its message says by now, also where that is not on the device, or all comes once more', async () => {
   const page = await startPage()
   const view = page.show(CHAT)
   const quote = { peer: { peerType: 'PRIVATE', peerId: OTHER }, rid: 2n, uid: OTHER, senderName: '', content: text('two'), removed: false }
-  await page.hear(event('messagereceive', CHAT, record({ rid: 3n, content: text('three'), quote })))
+  const answer = event('messagereceive', CHAT, record({ rid: 3n, content: text('three'), quote }))
   const peer = service.Peer({ type: 'PRIVATE', id: OTHER })
   const message = service.TextMessage({ text: 'TWO' })
-  page.onUpdate(toJson(MessageContentChanged, { ...MessageContentChanged({ peer, rid: 2n, message }), updateDate: 0 }))
-  await page.whenHandled()
-  expect(view.messages[0]!.quote).toMatchObject({ content: { text: 'TWO' } })
+  const edit = toJson(MessageContentChanged, { ...MessageContentChanged({ peer, rid: 2n, message }), updateDate: 0 })
+  for (const before of [[], [event('messageload', CHAT, record({ rid: 2n, content: text('TWO') }))]]) {
+    await page.hear(...before, answer)
+    page.onUpdate(edit)
+    await page.whenHandled()
+    expect(view.messages.find(({ rid }) => rid === '3')!.quote).toMatchObject({ content: { text: 'TWO' } })
+  }
 })
 
 test('an own message that turns out to have arrived long ago says nothing of what was written after it', async () => {

@@ -223,14 +223,14 @@ class Inbox {
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
     const isItem = fields.message.header === ContentHeader.JSON
-    // Answers to it may be here without it.
-    if (!old) return this.messages.updateMessagesQuote(rid, fields.message)
-    if (!isItem && equal(old.message, fields.message)) return
-    recallVersion(this.peer, rid, old.message)
-    // What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it.
-    const isAddition = isItem && (old.state === 'pending' || Number(fields.updateDate) <= old.date)
-    const changes = isAddition ? { message: fields.message } : fields
-    await this.changed('messagechange', await this.messages.updateMessages([rid], changes))
+    if (old && (isItem || !equal(old.message, fields.message))) {
+      recallVersion(this.peer, rid, old.message)
+      // What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it.
+      const isAddition = isItem && (old.state === 'pending' || Number(fields.updateDate) <= old.date)
+      const changes = isAddition ? { message: fields.message } : fields
+      await this.changed('messagechange', await this.messages.updateMessages([rid], changes))
+    }
+    // Answers may be here without it. After a sudden end they come once more, and quote it as it was then.
     await this.messages.updateMessagesQuote(rid, fields.message)
   }
 

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { unzipAnswer } from '../../engine/runtime/gzip'
-import { setLogHandler } from '../../engine/runtime/log'
 import { GetDifference, LoadHistory, type MessageContainer, SendMessage, TextMessage } from '../../engine/schema'
 import { type Gateway, startGateway } from '../../gateway'
 import type { UiMessage } from '../messages/message'
@@ -32,11 +31,14 @@ const lineOf = ({ reactions, ...message }: { reactions: (string | number)[][] } 
 class Storm {
   readonly devices: Device[]
   places: readonly Place[] = []
+  readonly faults: string[] = []
   private said = 0
   /** What nobody may lose, and where it was said. */
   private readonly kept = new Map<string, string>()
   /** Conversations of a device in which somebody has read up to a place far from the end: there only the service can count what is left. */
   private readonly guessed = new Set<string>()
+  /** How far others had read came with the histories then. An empty battery right after that takes it along until they read on. */
+  private wereReset = false
   /** Somebody has taken messages away from his own side alone. */
   private hasHidden = false
 
@@ -71,6 +73,8 @@ class Storm {
     const json = '{"dataType":"task","data":{"_title":"Stairs","_status":"OPEN"}}'
     phone.do(() => phone.api.sendJsonMessage(work, json, null, task, null, null, null))
     await clock.pass(3000)
+    // By then each device has written its login to the disk.
+    clock.sleep(60_000)
     this.places = [
       { name: 'pair', peer: (device) => device.do(() => device.api.getUserPeer(device.phone === SARA ? other : sara)) },
       { name: 'group', peer: () => group },
@@ -190,7 +194,7 @@ class Storm {
 
   private async trouble(device: Device): Promise<void> {
     if (!device.isOn) return
-    const kind = this.pick(['cut', 'cut', 'deaf', 'deaf', 'offline', 'end', 'end', 'end', 'far', 'flood', 'reset'])
+    const kind = this.pick(['cut', 'cut', 'deaf', 'deaf', 'offline', 'end', 'end', 'battery', 'far', 'flood', 'reset'] as const)
     this.trace(device.name, 'has trouble:', kind)
     if (kind === 'cut') device.cut()
     else if (kind === 'far') device.far = this.pick([0, 10, 300, 1500])
@@ -204,12 +208,15 @@ class Storm {
       clock.after(this.pick([5000, 60_000, HOUR]), () => Object.assign(device, { isOnline: true }))
     } else if (kind === 'reset') {
       // It was away for so long that everything is loaded anew.
+      this.wereReset = true
       this.gateway.failNext('SEQUENCE_EXPIRED', GetDifference.header)
       device.cut()
     } else {
-      // What was written in this very moment isn't anywhere yet.
+      // What was written in this very moment isn't anywhere yet, and a second later also in the copy that outlives an empty battery.
+      if (kind === 'battery') await clock.pass(1000)
       for (let turns = 3 + this.roll(30); turns > 0; turns--) await new Promise((done) => setImmediate(done))
-      device.crash()
+      if (!device.isOn) return
+      device.crash(kind === 'battery' && !this.wereReset ? this.pick([1000, 5000, 60_000]) : 0)
       await device.start()
     }
   }
@@ -279,6 +286,14 @@ class Storm {
     return name === 'pair' && this.hasHidden
   }
 
+  /** Notes what is wrong, and not what is right. */
+  private compare(what: string, is: readonly unknown[], wanted: readonly unknown[]): void {
+    const [shown, held] = [is, wanted].map((lines) => lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line))))
+    const wrong = shown!.filter((line) => !held!.includes(line)).map((line) => `  shows ${line}`)
+    const missing = held!.filter((line) => !shown!.includes(line)).map((line) => `  lacks ${line}`)
+    if (String(shown) !== String(held)) this.faults.push([what, ...wrong.slice(0, 5), ...missing.slice(0, 5)].join('\n'))
+  }
+
   async check(): Promise<void> {
     for (const device of this.devices) await this.checkOpen(device)
     const fresh = new Map<string, Device>()
@@ -300,7 +315,11 @@ class Storm {
     )
     const texts = new Set(all.map(({ message }) => (message.$ === 'TextMessage' ? message.text.replace(/\*+$/, '') : '')))
     // Both may have cleared the pair.
-    expect([...this.kept].filter(([text, name]) => name !== 'pair' && !texts.has(text))).toEqual([])
+    this.compare(
+      'lost',
+      [...this.kept].filter(([text, name]) => name !== 'pair' && !texts.has(text)),
+      [],
+    )
   }
 
   end(): void {
@@ -317,7 +336,7 @@ class Storm {
     const from = page.isBeginning(state) ? 0 : Math.round(state.messages[0]!.sortDate * 1000)
     const to = page.isNewest(state) ? Number.POSITIVE_INFINITY : Math.round(state.messages.at(-1)!.sortDate * 1000)
     const history = this.history(device.phone, peer).filter(({ date }) => from <= date && date <= to)
-    expect(this.shown(device, place, state.messages), `${device.name}, open ${place.name}`).toEqual(this.held(device, place, history))
+    this.compare(`${device.name}, open ${place.name}`, this.shown(device, place, state.messages), this.held(device, place, history))
     device.do(() => page.selectDialogPeer(null))
   }
 
@@ -331,12 +350,12 @@ class Storm {
         const pin = of.api.getRawJsonPinnedMessage(peer(of))
         return { counter: isGuessed || counter, text, date: text && fullDate, state: this.isUntold(name) || state, pin }
       })
-    expect(line(device), `${device.name}, line of ${name}`).toEqual(line(fresh))
+    this.compare(`${device.name}, line of ${name}`, [line(device)], [line(fresh)])
     const read = Math.round(device.do(() => device.api.getConversation(peer(device))).readByMeDate * 1000)
     const unread = this.history(device.phone, peer(device)).filter(
       ({ senderUid, date }) => senderUid !== device.api.getUid() && date > read,
     )
-    if (!isGuessed) expect(device.page.getConversation(key)?.counter, `${device.name}, unread in ${name}`).toBe(unread.length)
+    if (!isGuessed) this.compare(`${device.name}, unread in ${name}`, [device.page.getConversation(key)?.counter], [unread.length])
   }
 
   private async checkAll(device: Device, place: Place): Promise<void> {
@@ -359,32 +378,30 @@ class Storm {
         await clock.pass(1000)
       }
     const { messages } = chat.messages.getState()
-    expect(this.shown(device, place, messages), `${device.name}, ${name}`).toEqual(
-      this.held(device, place, this.history(device.phone, peer)),
-    )
+    const held = this.held(device, place, this.history(device.phone, peer))
+    this.compare(`${device.name}, ${name}`, this.shown(device, place, messages), held)
     device.do(() => (parentId ? chat.close() : page.selectDialogPeer(null)))
   }
 }
 
 test('whatever happens to people who talk, their devices come to show the same: what the service holds, and what is unread', async () => {
   for (const level of ['debug', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(ignore)
-  setLogHandler(ignore)
   const { STORMS = 2, SEED = 1 } = process.env
   const failed: string[] = []
   for (let seed = Number(SEED); seed < Number(SEED) + Number(STORMS); seed++) {
     const gateway = await startGateway({ clock, seed: 'small' })
     const storm = new Storm(gateway, seed * 7919)
-    try {
-      await storm.begin()
-      await storm.blow(150)
-      await storm.check()
-    } catch (error) {
-      failed.push(`Storm ${seed}: ${(error as Error).message}`)
-    }
+    await storm.begin()
+    await storm.blow(150)
+    await storm.check()
     storm.end()
     await gateway.close()
+    const faults = [`Storm ${seed}: ${storm.faults.length} faults`, ...storm.faults].join('\n')
+    if (storm.faults.length > 0) failed.push(faults)
+    if (process.env.STORMS) process.stdout.write(`${faults}\n`)
   }
-  expect(failed).toEqual([])
+  // In lines, to be read.
+  expect(failed.join('\n')).toBe('')
 }, 3600_000)
 
 test('a group that carries work, opened as the line breaks, is whole soon after there is one again', async () => {

@@ -1,22 +1,25 @@
 import { vi } from 'vitest'
 import type { Operations } from '../../api'
-import { isLasting } from '../../api/lasting'
-import { createMessenger, type Messenger } from '../../engine/facade/messenger'
+import type { Messenger } from '../../engine/facade/messenger'
 import type { OpenSocket } from '../../engine/runtime/net/socket'
-import { emptyInterface } from '../../engine/runtime/storage/provider'
 import { testSurroundings } from '../../engine/runtime/test-surroundings'
 import type { Gateway } from '../../gateway'
 import { clock, Disk, elsewhere, Run } from './test-world'
-// Each page has modules of its own. The engine's must know, too, what outlives a reset.
-import '../start/session'
 
-async function loadPage(api: Operations) {
+/** The program as a page loads it: each time all of its modules anew. */
+async function loadProgram() {
   vi.resetModules()
-  const { applyOperations } = await import('../../api')
-  applyOperations(api)
-  const { setTexts } = await import('../texts')
-  setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
+  // First what a crash has taken from the storage: nothing may have been read there.
+  const [{ pageStorage }, { takeBackLost }] = [await import('../../api/page-storage'), await import('../../api/second-copy')]
+  const { createMessenger } = await import('../../engine/facade/messenger')
+  await takeBackLost()
   return {
+    pageStorage,
+    createMessenger,
+    ...(await import('../../api')),
+    ...(await import('../../api/lasting')),
+    ...(await import('../../engine/runtime/storage/provider')),
+    ...(await import('../texts')),
     ...(await import('../start/session')),
     ...(await import('../chat/conversation')),
     ...(await import('../chat/dialogs')),
@@ -32,7 +35,7 @@ async function loadPage(api: Operations) {
 /** A device with the program on it, somebody who is logged in, and a line that may be slow, deaf or cut. */
 export class Device {
   api!: Operations
-  page!: Awaited<ReturnType<typeof loadPage>>
+  page!: Awaited<ReturnType<typeof loadProgram>>
   isOn = false
   isOnline = true
   /** What is sent arrives, but nothing comes back over the present line. */
@@ -59,7 +62,9 @@ export class Device {
     const run = new Run(this.disk)
     this.run = run
     return run.do(async () => {
-      this.messenger = createMessenger(
+      const page = await loadProgram()
+      this.page = page
+      this.messenger = page.createMessenger(
         {
           gateways: ['https://gateway.invalid'],
           endpoints: ['ws://gateway/'],
@@ -69,10 +74,11 @@ export class Device {
           appId: 1000,
           appName: 'Test',
           joinEndpoint: 'https://join.example/',
-          whenStored: async () => this.page?.whenStored(),
+          logHandler: () => {},
+          whenStored: () => page.whenStored(),
         },
         {
-          surroundings: { ...testSurroundings({ clock }), storage: run.storage },
+          surroundings: { ...testSurroundings({ clock }), storage: page.pageStorage },
           openSocket: this.openSocket,
           fetchText: () => Promise.reject(new Error('Tests name the endpoint')),
           fetch,
@@ -80,24 +86,26 @@ export class Device {
         },
       )
       this.api = this.messenger.operations
+      page.applyOperations(this.api)
+      page.setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
       if (!this.api.isLoggedIn()) {
         await clock.wait(this.api.requestSms(this.phone))
         await clock.wait(this.api.sendCode(this.gateway.loginCode))
       }
-      this.page = await loadPage(this.api)
-      this.page.startSession()
+      page.startSession()
       this.api.onAppVisible()
       this.isOn = true
       return this
     })
   }
 
-  /** The program ends where it stands. */
-  crash(): void {
+  /** The program ends where it stands. With an empty battery the last milliseconds of the storage are lost, too. */
+  crash(lost = 0): void {
     this.isOn = false
     this.run.end()
     this.cut()
     this.messenger.stop()
+    if (lost > 0) this.disk.lose(lost)
   }
 
   /** The present line breaks. */
@@ -109,6 +117,7 @@ export class Device {
   /** The storage has to be emptied; the program starts anew. */
   private async reset({ databases, storage }: Run): Promise<void> {
     this.isOn = false
+    const { emptyInterface, isLasting } = this.page
     const names = (await databases.databases()).flatMap(({ name }) => name ?? [])
     emptyInterface(storage, false)
     this.crash()

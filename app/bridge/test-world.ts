@@ -6,10 +6,34 @@ import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import type { TextStorage } from '../../engine/runtime/surroundings'
 import { MemoryStorage, TestClock } from '../../engine/runtime/test-surroundings'
 
+/** Browsers write their key-value storage to the disk so late. */
+const WRITTEN_WITHIN = 60_000
+
 /** What outlives the program on a device. */
 export class Disk {
   readonly storage = new MemoryStorage()
   readonly databases = new IDBFactory()
+  private latest: { readonly at: number; readonly key: string; readonly before: string | null }[] = []
+
+  write(key: string, value: string | null): void {
+    const at = clock.steady()
+    if (this.latest[0] && this.latest[0].at < at - 2 * WRITTEN_WITHIN)
+      this.latest = this.latest.filter((one) => one.at > at - WRITTEN_WITHIN)
+    this.latest.push({ at, key, before: this.storage.getItem(key) })
+    this.set(key, value)
+  }
+
+  /** The battery is empty: the databases are on the disk, and of the storage what it held so long ago. */
+  lose(ms: number): void {
+    const until = clock.steady() - Math.min(ms, WRITTEN_WITHIN)
+    for (const { at, key, before } of this.latest.toReversed()) if (at > until) this.set(key, before)
+    this.latest = []
+  }
+
+  private set(key: string, value: string | null): void {
+    if (value === null) this.storage.removeItem(key)
+    else this.storage.setItem(key, value)
+  }
 }
 
 /** The program on a device, from its start until it is ended. Whatever it still had to do then doesn't happen. */
@@ -26,8 +50,8 @@ export class Run {
       },
       key: (index) => storage.key(index),
       getItem: (key) => storage.getItem(key),
-      setItem: (key, value) => void (this.isOver || storage.setItem(key, value)),
-      removeItem: (key) => void (this.isOver || storage.removeItem(key)),
+      setItem: (key, value) => void (this.isOver || disk.write(key, value)),
+      removeItem: (key) => void (this.isOver || disk.write(key, null)),
     }
   }
 

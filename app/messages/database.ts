@@ -1,5 +1,6 @@
 import { ContentHeader } from '../../api/headers'
 import { stringToPeer, type UiPeer } from '../peers/peer'
+import { equal } from '../state'
 import type { EngineContent } from './content'
 import { lookup } from './lookup'
 import { type MessageRow, REMOVED_QUOTE, toUiMessage, type UiMessage } from './message'
@@ -343,7 +344,7 @@ export class ConversationMessages {
   /** The messages that answer an edited one quote it as it is now. */
   updateMessagesQuote(rid: string, content: EngineContent): Promise<void> {
     return this.turn(async () => {
-      const answers = await this.answersTo([rid])
+      const answers = (await this.answersTo([rid])).filter((row) => !equal(row.quotedMessage!.quotedMessageContent, content))
       await this.change(
         answers.map((row) => row.rid),
         (row) => ({ quotedMessage: { ...row.quotedMessage!, quotedMessageContent: content } }),
