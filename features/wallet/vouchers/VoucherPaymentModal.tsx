@@ -79,12 +79,10 @@ function Payment({
   const currency = text(currencyId(currencyCode))
   const isNumber = amounts.length > 0 || !problemOfNumber(amount)
   const isTooMuch = isNumber && compareNumbers(amount, account.balance) > 0
-  const isRight =
-    isNumber &&
-    compareNumbers(amount, 0) > 0 &&
-    compareNumbers(amount, minAmount ?? 0) >= 0 &&
-    (!maxAmount || compareNumbers(amount, maxAmount) <= 0) &&
-    !isTooMuch
+  const isBelow = isNumber && compareNumbers(amount, minAmount ?? 0) < 0
+  const isAbove = isNumber && Boolean(maxAmount) && compareNumbers(amount, maxAmount!) > 0
+  const limit = (id: string, value: string | null) => intl.formatMessage({ id: `formValidation.${id}` }, { value: moneyText(value ?? 0) })
+  const isRight = isNumber && compareNumbers(amount, 0) > 0 && !isBelow && !isAbove && !isTooMuch
   const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
     const paid = pay({ target: reference, name, amount, currencyCode }, (rid) =>
       Api.transferByQRCode(tenant, username, amount, reference, name, rid),
@@ -126,6 +124,13 @@ function Payment({
             onChange={setAmount}
             groupBy={3}
             unit={currency}
+            error={
+              isBelow && amount !== ''
+                ? limit('numberShouldBeGreaterThanOrEqual', minAmount)
+                : isAbove
+                  ? limit('numberShouldBeLessThanOrEqual', maxAmount)
+                  : null
+            }
             required
             autoFocus
             className="pt-3"
