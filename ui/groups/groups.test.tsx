@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations, type GroupTypeName, type JsGroup, type JsGroupMember, type Operations } from '../../api'
@@ -12,6 +12,7 @@ import { inviteAll } from './invite/invite'
 import { TransferPage } from './manage/TransferPage'
 import { transfer } from './manage/transfer'
 import { memberCommands } from './members/member-commands'
+import { useOnline } from './members/members'
 import { shortName } from './people-selection/selection'
 import { UserSelectionPanel } from './people-selection/UserSelectionPanel'
 
@@ -38,6 +39,8 @@ const engine = (operations: Partial<Record<keyof Operations, unknown>>) =>
     ...operations,
   } as Partial<Operations>)
 
+const PEOPLE = [1, 2, 3]
+const Online = () => <output data-testid="online">{[...useOnline(PEOPLE)].join()}</output>
 const Place = () => <output data-testid="place">{useLocation().pathname}</output>
 
 beforeAll(() => loadTexts('en'))
@@ -145,6 +148,21 @@ describe('choosing people', () => {
     ['Li Wei Chen', 'Li Wei C...'],
     ['Sara', 'Sara'],
   ])('a chip for %s says %s', (name, short) => expect(shortName(name)).toBe(short))
+})
+
+test('who comes online while the members are looked at moves nobody', () => {
+  const told = new Map<number, (value: { isOnline: boolean }) => void>()
+  const bindUserOnline = (uid: number, tell: never) => {
+    told.set(uid, tell)
+    return { unbind() {} }
+  }
+  engine({ onUserVisible() {}, bindUserOnline })
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
+  show(<Online />, getMessages())
+  act(() => told.get(2)!({ isOnline: true }))
+  clock.mockReturnValue(5000)
+  act(() => told.get(3)!({ isOnline: true }))
+  expect(screen.getByTestId('online').textContent).toBe('2')
 })
 
 describe('settling things', () => {

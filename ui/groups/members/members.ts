@@ -66,7 +66,10 @@ const usePages = (gid: number, query: string, enabled: boolean) =>
     enabled,
   })
 
-/** Who of these people is online now. */
+/** So long the service may need to tell who is online. */
+const TOLD_WITHIN = 1000
+
+/** Who of these people was online when they came into the list. Who comes or goes later moves no row under somebody's thumb. */
 export function useOnline(uids: readonly number[]): ReadonlySet<number> {
   const [online, setOnline] = useState<ReadonlySet<number>>(new Set())
   const bound = useRef(new Map<number, BindingHandle>())
@@ -80,7 +83,9 @@ export function useOnline(uids: readonly number[]): ReadonlySet<number> {
     for (const uid of wanted) {
       if (bound.current.has(uid)) continue
       Api.onUserVisible(userPeer(uid))
-      const handle = Api.bindUserOnline(uid, (value) =>
+      const since = performance.now()
+      const handle = Api.bindUserOnline(uid, (value) => {
+        if (performance.now() - since > TOLD_WITHIN) return
         setOnline((before) => {
           const isOnline = Boolean(value?.isOnline)
           if (before.has(uid) === isOnline) return before
@@ -88,8 +93,8 @@ export function useOnline(uids: readonly number[]): ReadonlySet<number> {
           if (isOnline) next.add(uid)
           else next.delete(uid)
           return next
-        }),
-      )
+        })
+      })
       bound.current.set(uid, handle)
     }
   }, [uids])
