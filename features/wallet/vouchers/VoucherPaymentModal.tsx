@@ -79,6 +79,7 @@ function Payment({
   const currency = text(currencyId(currencyCode))
   const isNumber = amounts.length > 0 || !problemOfNumber(amount)
   const isTooMuch = isNumber && compareNumbers(amount, account.balance) > 0
+  const isClosed = !isOpenNow(voucher)
   const isBelow = isNumber && compareNumbers(amount, minAmount ?? 0) < 0
   const isAbove = isNumber && Boolean(maxAmount) && compareNumbers(amount, maxAmount!) > 0
   const limit = (id: string, value: string | null) => intl.formatMessage({ id: `formValidation.${id}` }, { value: moneyText(value ?? 0) })
@@ -137,14 +138,18 @@ function Payment({
             testId="voucher-payment-amount"
           />
         )}
-        <Failure error={error ?? isTooMuch} textId={error ? failureText(error) : 'wallet.errors.NOT_ENOUGH_AMOUNT'} className="pt-3" />
+        <Failure
+          error={error ?? (isClosed || isTooMuch)}
+          textId={error ? failureText(error) : isClosed ? `${TEXTS}.closed` : 'wallet.errors.NOT_ENOUGH_AMOUNT'}
+          className="pt-3"
+        />
       </div>
       <ModalFoot>
         {isBusy && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
         <SendButton
           textId={`${TEXTS}.pay`}
           isBusy={isBusy}
-          disabled={!isRight || !isOpenNow(voucher)}
+          disabled={!isRight || isClosed}
           onPress={() => void run()}
           data-testid="voucher-pay"
         />
