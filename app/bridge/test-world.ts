@@ -116,7 +116,7 @@ Object.assign(globalThis, {
   indexedDB,
   IDBKeyRange,
   setTimeout: (what: (...args: unknown[]) => void, ms = 0, ...args: unknown[]) =>
-    runs.getStore() ? clock.after(ms, () => what(...args)) : real.setTimeout(what, ms, ...args),
+    runs.getStore() ? clock.after(Math.ceil(ms), () => what(...args)) : real.setTimeout(what, ms, ...args),
   clearTimeout: (timer: unknown) => (typeof timer === 'function' ? timer() : real.clearTimeout(timer as NodeJS.Timeout)),
   setImmediate: (what: (...args: unknown[]) => void, ...args: unknown[]) => {
     outstanding++
