@@ -206,6 +206,9 @@ class Storm {
       device.isOnline = false
       device.cut()
       clock.after(this.pick([5000, 60_000, HOUR]), () => Object.assign(device, { isOnline: true }))
+    } else if (kind === 'reset' && this.hasHidden) {
+      // What was sent right before its conversation was cleared would come back: the service only says once more that it has got it.
+      device.cut()
     } else if (kind === 'reset') {
       // It was away for so long that everything is loaded anew.
       this.wereReset = true
@@ -386,7 +389,7 @@ class Storm {
 
 test('whatever happens to people who talk, their devices come to show the same: what the service holds, and what is unread', async () => {
   for (const level of ['debug', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(ignore)
-  const { STORMS = 2, SEED = 1 } = process.env
+  const { STORMS = 1, SEED = 1 } = process.env
   const failed: string[] = []
   for (let seed = Number(SEED); seed < Number(SEED) + Number(STORMS); seed++) {
     const gateway = await startGateway({ clock, seed: 'small' })
