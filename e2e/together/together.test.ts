@@ -546,7 +546,7 @@ test('of two administrators who give one thing another name or text, the second 
   expect(board('admin_list')).toMatchObject([{ title: 'By Sara' }])
 
   const nine = new Date().setHours(9, 0, 12, 0) - 86_400_000
-  const times = await openGroup('WORKGROUP', 'Crew', {}, (add) => {
+  const times = await openGroup('WORKGROUP', 'Shifts', {}, (add) => {
     add('time_track', { start_date: nine, end_date: nine + 3_600_000, miscellaneous_duration: 0, description: 'Roof' })
   })
   lead(times)
