@@ -110,7 +110,7 @@ class Storm {
     else if (chance < 50) this.open(device, this.roll(4) === 0 ? null : place)
     else if (chance < 62) this.read(device)
     else if (chance < 65) this.readComments(device)
-    else if (chance < 67 && place.name === 'pair') {
+    else if (chance < 67 && place.name === 'pair' && !this.wereReset) {
       this.trace(device.name, 'clears the pair')
       this.hasHidden = true
       device.api.clearChat(place.peer(device)).catch(ignore)

@@ -304,28 +304,39 @@ test('an answer to a message that was deleted while it was written says so to ev
   expect([quoted(phone, toDaniel), quoted(phone, toDaniel, before)]).toMatchObject([{ removed: true }, { removed: true }])
 })
 
-test('what arrives while the list of chats is loading for the first time is counted too', async () => {
-  const [daniel, sara] = [here.gateway.account(DANIEL), here.gateway.account(SARA)]
-  let rid = 7000n
-  const write = (text: string) =>
-    void daniel.call(SendMessage({ peer: sara.peer, rid: rid++, message: TextMessage({ text, mentions: [] }) }))
-  write('before')
-  // People whom the list names still have to be loaded.
-  const load = UpdatesModule.prototype.loadMissingPeers
-  vi.spyOn(UpdatesModule.prototype, 'loadMissingPeers').mockImplementation(async function (this: UpdatesModule, ...peers) {
-    await new Promise<void>((done) => here.clock.after(500, done))
-    return load.apply(this, peers)
-  })
-  const person = new TestEngine(here.gateway, { clock: here.clock })
-  await person.logIn(SARA)
-  await pass(100)
-  write('meanwhile')
-  await pass(5000)
-  const toDaniel = userPeer(daniel.id)
-  expect(person.modules.messages.dialogs.get(toDaniel)).toMatchObject({ text: 'meanwhile', unreadCount: 2 })
-  expect(person.modules.messages.chats.state(toDaniel).unreadCount).toBe(2)
-  person.stop()
-})
+test.each(['closed', 'open', 'closed, and the program ended'])(
+  'what arrives while the list of chats is loading for the first time is counted once, where the chat is %s',
+  async (how) => {
+    const [daniel, sara] = [here.gateway.account(DANIEL), here.gateway.account(SARA)]
+    let rid = 7000n
+    const write = (text: string) =>
+      void daniel.call(SendMessage({ peer: sara.peer, rid: rid++, message: TextMessage({ text, mentions: [] }) }))
+    write('before')
+    // People whom the list names still have to be loaded.
+    const load = UpdatesModule.prototype.loadMissingPeers
+    vi.spyOn(UpdatesModule.prototype, 'loadMissingPeers').mockImplementation(async function (this: UpdatesModule, ...peers) {
+      await new Promise<void>((done) => here.clock.after(500, done))
+      return load.apply(this, peers)
+    })
+    const person = new TestEngine(here.gateway, { clock: here.clock })
+    await person.logIn(SARA)
+    await pass(100)
+    const toDaniel = userPeer(daniel.id)
+    if (how === 'open') {
+      person.modules.events.post({ type: 'app_visible_changed', visible: true })
+      person.modules.events.post({ type: 'peer_chat_opened', peer: toDaniel })
+    }
+    write('meanwhile')
+    if (how.endsWith('ended')) {
+      await pass(100)
+      person.restart()
+    }
+    await pass(5000)
+    expect(person.modules.messages.dialogs.get(toDaniel)).toMatchObject({ text: 'meanwhile', unreadCount: 2 })
+    expect(person.modules.messages.chats.state(toDaniel).unreadCount).toBe(2)
+    person.stop()
+  },
+)
 
 describe('a page of history', () => {
   test('that comes before the answer to an own message confirms it', async () => {

@@ -117,6 +117,8 @@ export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[
     const unreadCount = unreadThen + since.length
     chats.change(peer, {
       unreadCount,
+      // They are in that count.
+      heldBack: 0,
       ...(unreadCount > 0 && { inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
       ...(isRead && { outReadDate: date }),
       ...((isRead || isReceived) && { outReceiveDate: date }),

@@ -17,6 +17,8 @@ const LONGEST_RETRY_MS = 60_000
 const TRIES = 3
 const LOADED = 'dialogs_history_loaded_1'
 const INITED = 'dialogs_history_inited_1'
+/** Those that have come so far, while some are missing. */
+const HELD = 'dialogs_history_held'
 
 export const loadedDialog = (dialog: Dialog): LoadedDialog => ({
   peer: peerFromApi(dialog.peer),
@@ -36,14 +38,14 @@ type Page = Of<typeof LoadDialogs.answer>
 
 /** Loads the whole list of conversations once, after the first login. Later the updates keep it current. */
 export class DialogHistoryActor extends ModuleActor<never> {
-  /** Those that are in the list. */
+  /** Those that were loaded. Others may be in the list already, since somebody has written there: of them only that is known. */
   private known: ReadonlySet<bigint> = new Set<bigint>()
   private total = -1
   private failures = 0
 
   override onStart() {
     const { preferences, startup, notifications, messages } = this.modules
-    this.known = new Set(messages.dialogs.list.all.keys())
+    this.known = new Set((preferences.getString(HELD) || null)?.split(',').map(BigInt))
     messages.dialogs.tellEmpty()
     if (preferences.getBool(LOADED, false)) return startup.milestone({ type: 'Loaded', load: 'dialogs' })
     notifications.hold()
@@ -83,6 +85,7 @@ export class DialogHistoryActor extends ModuleActor<never> {
       this.known = held
       this.failures = 0
       if (isLast) return this.finish()
+      preferences.putString(HELD, [...held].join())
       preferences.putBool(LOADED, false)
       preferences.putBool(INITED, true)
       startup.milestone({ type: 'Loaded', load: 'dialogs' })
@@ -111,6 +114,7 @@ export class DialogHistoryActor extends ModuleActor<never> {
     const wanted = [...groups.store.values()].filter(({ groupType }) => groupType === 'CHANNEL' || groupType === 'NETWORK')
     void groups.requestFullGroups(wanted.map(({ gid }) => gid))
     // Where there should be some and none came, the next start asks anew.
+    preferences.putString(HELD, null)
     preferences.putBool(LOADED, this.known.size > 0 || this.total === 0)
     preferences.putBool(INITED, true)
     startup.milestone({ type: 'Loaded', load: 'dialogs' })
