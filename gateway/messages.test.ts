@@ -259,6 +259,13 @@ describe('changing', () => {
     sara.updates.length = 0
     sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [mine.rid] }))
     expect(sara.updates).toMatchObject([{ $: 'MessageReadByMe', unreadCounter: 1 }])
+    // What is gone for her already counts no second time.
+    const last = text(sara.peer, 'last')
+    ali.call(last)
+    sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [last.rid] }))
+    sara.updates.length = 0
+    ali.call(rpc.DeleteMessage({ peer: sara.peer, rids: [last.rid], revoke: true }))
+    expect(kinds(sara)).toEqual([])
 
     const { peer } = makeGroup(ali, [sara, omid])
     const said = text(peer, 'said')

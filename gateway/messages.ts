@@ -206,7 +206,7 @@ function quotedNow(service: Service, source: MessageRow, quote: QuotedMessage): 
   return readSize(now, undefined) <= SHORT_QUOTE ? now : quote.quotedMessageContent
 }
 
-const isGoneFor = ({ store }: Service, { is_deleted, chat, rid }: MessageRow, reader: number): boolean =>
+export const isGoneFor = ({ store }: Service, { is_deleted, chat, rid }: MessageRow, reader: number): boolean =>
   is_deleted === 1 || store.get('SELECT 1 FROM hidden WHERE chat = ? AND rid = ? AND user = ?', chat, rid, reader) !== undefined
 
 // ---- As records ------------------------------------------------------------------------------------------------------

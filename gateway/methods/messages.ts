@@ -28,6 +28,7 @@ import {
   contentFor,
   EVERYBODY,
   findMessage,
+  isGoneFor,
   isPersonal,
   type MessageRow,
   messageUpdate,
@@ -299,7 +300,7 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
 function byAudience(service: Service, rows: readonly MessageRow[]): Iterable<{ people: number[]; some: MessageRow[] }> {
   const found = new Map<string, { people: number[]; some: MessageRow[] }>()
   for (const row of rows) {
-    const people = audienceOf(service, row)
+    const people = audienceOf(service, row).filter((user) => row.chat[0] === 'g' || !isGoneFor(service, row, user))
     const entry = found.get(people.join()) ?? { people, some: [] }
     found.set(people.join(), entry)
     entry.some.push(row)
