@@ -429,3 +429,21 @@ test('a group that carries work, opened as the line breaks, is whole soon after 
   for (const device of [sara, office]) device.crash()
   await gateway.close()
 })
+
+test('a chat that is cleared on another device while it opens here says that nothing is left', async () => {
+  const gateway = await startGateway({ clock, seed: 'small' })
+  const phone = await new Device(gateway, 'phone', SARA).start()
+  const office = await new Device(gateway, 'office', SARA).start()
+  const daniel = gateway.account(DANIEL)
+  for (let rid = 1n; rid <= 30n; rid++)
+    daniel.call(SendMessage({ peer: gateway.account(SARA).peer, rid, message: TextMessage({ text: `${rid}` }) }))
+  await clock.pass(3000)
+  const peer = phone.do(() => phone.api.getUserPeer(daniel.id))
+  office.far = 1000
+  office.do(() => office.page.selectDialogPeer(peer))
+  await clock.wait(phone.do(() => phone.api.clearChat(peer)))
+  await clock.pass(30_000)
+  expect(office.page.isBlank(office.page.conversation.messages.getState())).toBe(true)
+  for (const device of [phone, office]) device.crash()
+  await gateway.close()
+})

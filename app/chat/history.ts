@@ -78,6 +78,8 @@ export function openHistory(
     )
     for (;;) {
       await begin()
+      // What was unread may have been deleted meanwhile. What was said before shows then, or that nothing is left.
+      if (list.getState().count === 0 && !list.getState().hasFailed) await loadMore('older')
       if (!isOpen || !list.getState().hasFailed || list.getState().count > 0) break
       await new Promise((done) => setTimeout(done, AGAIN_AFTER))
     }
