@@ -19,6 +19,13 @@ beforeAll(async () => {
       },
     })
     document.hasFocus = () => sessionStorage.getItem('away') === null
+    // The browser forgets a notification when it is asked which ones there are while it shows it.
+    if (!('ServiceWorkerRegistration' in window)) return // an empty page
+    const { showNotification } = ServiceWorkerRegistration.prototype
+    ServiceWorkerRegistration.prototype.showNotification = async function (title, options) {
+      await showNotification.call(this, title, options)
+      document.documentElement.dataset.shown = options?.body
+    }
   })
   await phone.evaluate(() => navigator.serviceWorker.ready.then(() => true))
   await phone.reload()
@@ -42,7 +49,8 @@ async function write(text: string) {
   await phone.getByTestId('tabs-home').waitFor()
   await daniel.getByTestId('compose-field').fill(text)
   await daniel.getByTestId('send-button').click()
-  await expect.poll(shown).toEqual([`Daniel Novak: ${text}`])
+  await phone.locator(`html[data-shown="${text}"]`).waitFor({ state: 'attached' })
+  expect(await shown()).toEqual([`Daniel Novak: ${text}`])
 }
 
 /** What a press on the notification does. Only a real one may bring a window to the front. */
