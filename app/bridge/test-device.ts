@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import type { Operations } from '../../api'
 import type { Messenger } from '../../engine/facade/messenger'
 import type { OpenSocket } from '../../engine/runtime/net/socket'
-import { testSurroundings } from '../../engine/runtime/test-surroundings'
+import { testConfig, testSurroundings } from '../../engine/runtime/test-surroundings'
 import type { Gateway } from '../../gateway'
 import { clock, Disk, elsewhere, Run } from './test-world'
 
@@ -66,14 +66,7 @@ export class Device {
       this.page = page
       this.messenger = page.createMessenger(
         {
-          gateways: ['https://gateway.invalid'],
-          endpoints: ['ws://gateway/'],
-          trustedKeys: [this.gateway.publicKey],
-          forceLocale: 'en',
-          appVersion: '1',
-          appId: 1000,
-          appName: 'Test',
-          joinEndpoint: 'https://join.example/',
+          ...testConfig(this.gateway),
           logHandler: () => {},
           whenStored: () => page.whenStored(),
         },

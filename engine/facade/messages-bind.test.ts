@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Operations } from '../../api'
 import { type Gateway, startGateway } from '../../gateway'
 import { setLogHandler } from '../runtime/log'
-import { TestClock, testSurroundings } from '../runtime/test-surroundings'
+import { TestClock, testConfig, testSurroundings } from '../runtime/test-surroundings'
 import { JsMessagesBind, type OnMessages } from './messages-bind'
 import { KyrelApp } from './page-class'
 import { TestMessenger } from './test-messenger'
@@ -93,11 +93,7 @@ test('programs on the page reach every operation through one class', async () =>
     fetch,
     restart() {},
   }
-  const config = {
-    ...{ gateways: ['https://gateway.invalid'], endpoints: ['ws://gateway/'], trustedKeys: [gateway.publicKey] },
-    ...{ appVersion: '1', appId: 1000, appName: 'Test', joinEndpoint: 'https://join.example/' },
-  }
-  app.init(config as never, surroundings)
+  app.init(testConfig(gateway) as never, surroundings)
   expect(app.getAuthState()).toBe('start')
   expect(app.getMyUid()).toBe(0)
   const states: string[] = []

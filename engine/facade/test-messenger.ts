@@ -1,6 +1,6 @@
 import type { CoreConfig, EntityEvent, Operations } from '../../api'
 import type { TestGateway } from '../modules/test-engine'
-import { MemoryStorage, type TestClock, testSurroundings } from '../runtime/test-surroundings'
+import { MemoryStorage, type TestClock, testConfig, testSurroundings } from '../runtime/test-surroundings'
 import { createMessenger, type Messenger, type Surroundings } from './messenger'
 
 /** An engine as the interface sees it: nothing but its operations. */
@@ -24,14 +24,7 @@ export class TestMessenger {
     const { surroundings, ...config } = this.options
     this.messenger = createMessenger(
       {
-        gateways: ['https://gateway.invalid'],
-        endpoints: ['ws://gateway/'],
-        trustedKeys: [this.gateway.publicKey],
-        forceLocale: 'en',
-        appVersion: '1',
-        appId: 1000,
-        appName: 'Test',
-        joinEndpoint: 'https://join.example/',
+        ...testConfig(this.gateway),
         ...config,
       },
       {

@@ -159,3 +159,15 @@ function seededRandom(seed: number): (length: number) => Uint8Array {
   }
   return (length) => Uint8Array.from({ length }, next)
 }
+
+/** What an engine is told at its start, for one that talks to a test's gateway. */
+export const testConfig = (gateway: { readonly publicKey: string }) => ({
+  gateways: ['https://gateway.invalid'],
+  endpoints: ['ws://gateway/'],
+  trustedKeys: [gateway.publicKey],
+  forceLocale: 'en',
+  appVersion: '1',
+  appId: 1000,
+  appName: 'Test',
+  joinEndpoint: 'https://join.example/',
+})

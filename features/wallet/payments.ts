@@ -108,8 +108,8 @@ export async function checkPayments(): Promise<void> {
 
 /**
  * The payments of one opened dialog: until the service has answered, the same one keeps its id. Where an equal one is still on its
- * way from another dialog, the person is asked; null when they didn't mean to pay twice, or were told elsewhere that it failed. With `isAsked` they are asked each time, since
- * an Enter behind the amount is soon pressed.
+ * way from another dialog, the person is asked; null when they didn't mean to pay twice, or were told elsewhere that it failed. With
+ * `isAsked` they are asked each time, since an Enter behind the amount is soon pressed.
  */
 export function usePay({ isAsked = false } = {}) {
   const own = useRef<string | null>(null)
