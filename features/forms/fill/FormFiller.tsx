@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { FileTooLarge } from '../../../app/chat/upload'
@@ -77,6 +77,17 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const isSecondPress = useSecondPress()
   const senderId = edited?.senderId ?? Api.getUid()
   const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
+
+  // Left on "Next", which may have become "Send", a second Enter would send a page that nobody has read.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page is turned
+  useEffect(() => {
+    const now = area.current
+    if (!hasTurned || !now || now.contains(document.activeElement)) return
+    const first = isTouch
+      ? null
+      : now.querySelector<HTMLElement>('[data-element] :is(input:not([type=file]), textarea, button:not(li *, td *))')
+    ;(first ?? now).focus()
+  }, [pageTag])
 
   if (isClosed) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
   if (!answers) return <FormSkeleton />
@@ -185,7 +196,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   return (
     <FormPlaceContext value={place}>
       <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="form-filler">
-        <div ref={area} className="min-h-0 flex-1 overflow-y-auto">
+        <div ref={area} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
           <div className="mx-auto my-0 w-full max-w-2xl bg-background-backgroundPaper px-5 pt-6 pb-4 tablet:my-5 tablet:rounded-2xl tablet:px-8 tablet:shadow-1">
             {/* Whoever comes back to it later would take it for a form of their own. */}
             {edited && <Sender submission={edited} />}
