@@ -87,9 +87,14 @@ export function formatDate(time: number | Date, pattern: string): string {
 /** Dates are read and typed in one calendar in each language: the Jalali in Persian, the Gregorian otherwise. */
 export const isJalali = (): boolean => getLanguage() === 'fa'
 
-/** A date in the calendar and digits of the language. */
+/** In Turkish the weekday comes last, and a date in digits begins with its day. */
+const turkish = (pattern: string): string =>
+  pattern.replace(/(d{3,4}),? (D MMMM YYYY)/, '$2 $1').replace(/YYYY\/M+\/D+|D\/MM\/YYYY/, 'DD.MM.YYYY')
+
+/** A date in the calendar, order and digits of the language. */
 export function formatDateByLocale(time: number | Date, gregorian: string, jalali: string): string {
-  const text = localizeDigits(formatDate(time, isJalali() ? jalali : gregorian))
+  const pattern = isJalali() ? jalali : getLanguage() === 'tr' ? turkish(gregorian) : gregorian
+  const text = localizeDigits(formatDate(time, pattern))
   return isRtl() ? text.replaceAll(',', '،') : text
 }
 

@@ -77,6 +77,18 @@ test.each([
   expect(latinDigits(localizeDigits(1234567890))).toBe('1234567890')
 })
 
+test.each([
+  ['YYYY/MM/DD', '05.09.2024'],
+  ['HH:mm, YYYY/M/D', '12:00, 05.09.2024'],
+  ['HH:mm  D/MM/YYYY', '12:00  05.09.2024'],
+  ['dddd, D MMMM YYYY', '5 Eylül 2024 Perşembe'],
+  ['ddd D MMMM YYYY HH:mm', '5 Eylül 2024 Per 12:00'],
+  ['DD MMMM, HH:mm', '05 Eylül, 12:00'],
+])('Turkish writes %s as %s', (pattern, text) => {
+  speak('tr')
+  expect(formatDateByLocale(new Date(2024, 8, 5, 12), pattern, '')).toBe(text)
+})
+
 test('only the first item of a day gets a label', () => {
   speak('en')
   const days = [1, 1, 1, 2].map((day, hour) => ({ fullDate: new Date(2024, 0, day, 10 + hour) }))

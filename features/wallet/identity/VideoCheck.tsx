@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsError, type JsPersonalInfoCheck } from '../../../api'
-import { formatDateByLocale, getMessages, latinDigits } from '../../../app/texts'
+import { formatDate, getMessages, isJalali, latinDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -198,8 +198,7 @@ function Price({ onNext }: { onNext: () => void }) {
 function Person({ onNext, onFail }: { onNext: () => void; onFail: (error: unknown) => void }) {
   const [code, setCode] = useState('')
   const [birth, setBirth] = useState<number | null>(null)
-  const next = () =>
-    Api.startAuthentication(code, latinDigits(formatDateByLocale(birth!, 'YYYY/MM/DD', 'jYYYY/jMM/jDD'))).then(onNext, onFail)
+  const next = () => Api.startAuthentication(code, formatDate(birth!, isJalali() ? 'jYYYY/jMM/jDD' : 'YYYY/MM/DD')).then(onNext, onFail)
   return (
     <StepForm isReady={code.length === 10 && birth !== null} onNext={next}>
       <CodeField
