@@ -2,7 +2,8 @@ import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
-import { formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
+import { localizeDigits } from '../../../../app/texts'
+import { askedAmount, payableDays } from '../../../elements/payment-request'
 import { Button } from '../../../kit/components/Button'
 import { lazyUnit } from '../../../kit/lazy-unit'
 import { EmojiText } from '../../../kit/text/EmojiText'
@@ -15,26 +16,13 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const reference = lineOf(data.reference)
-  const date = (value: unknown) => {
-    const time = numberOf(value)
-    return time ? localizeDigits(formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')) : null
-  }
   const currency = intl.formatMessage({ id: `modals.currencySelect.currencies.${lineOf(data.currency)}`, defaultMessage: ' ' })
-  const money = (value: number | null) => (value === null ? null : `${numberText(value)} ${currency}`.trim())
-  const range = (from: string | null, until: string | null) =>
-    [from && `${text('moment.from')} ${from}`, until && `${text('moment.until')} ${until}`].filter(Boolean).join(' ')
-
   const amounts = (Array.isArray(data.amounts) ? data.amounts : []).map(numberOf).filter((amount) => amount !== null)
-  const price =
-    amounts.length === 1
-      ? money(amounts[0]!)
-      : amounts.length > 1
-        ? range(money(Math.min(...amounts)), money(Math.max(...amounts)))
-        : range(money(numberOf(data.minAmount)), money(numberOf(data.maxAmount))) || text('modals.wallet.voucherPayment.indeterminate')
+  const price = askedAmount(amounts, numberOf(data.minAmount), numberOf(data.maxAmount), currency)
   const rows = [
     ['reference', localizeDigits(reference)],
-    ['validDateRange', range(date(data.fromEffectiveDate), date(data.toEffectiveDate))],
-    ['price', price],
+    ['validDateRange', payableDays(numberOf(data.fromEffectiveDate), numberOf(data.toEffectiveDate))],
+    ['price', price || text('modals.wallet.voucherPayment.indeterminate')],
   ].filter(([, value]) => value)
   const action = message?.isOut ? 'voucherDetails' : 'voucherPayment'
   return (
