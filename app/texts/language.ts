@@ -66,5 +66,6 @@ export function getLanguage(): AppLanguage {
 
 export const isRtl = (): boolean => RTL_LANGUAGES.includes(getLanguage())
 
-/** Many texts are written small, to serve inside sentences too. */
-export const capital = (text: string): string => text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1)
+/** Many texts are written small, to serve inside sentences too. What isn't plain text stays as it is. */
+export const capital = <T>(text: T): T | string =>
+  typeof text === 'string' ? text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1) : text

@@ -1,5 +1,6 @@
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useUser } from '../../app/peers/live'
+import { capital } from '../../app/texts'
 import { Crumbs } from '../../ui/elements/outline/Crumbs'
 import type { Outline } from '../../ui/elements/outline/entries'
 import { type Place, usePlace } from '../../ui/elements/outline/place'
@@ -58,7 +59,7 @@ function Step({ textId, open, isBack }: { textId: string; open: (() => void) | n
   return (
     <Button size="small" {...shared}>
       {isBack && arrow}
-      <span className="inline-block first-letter:uppercase">{text}</span>
+      {capital(text)}
       {!isBack && arrow}
     </Button>
   )

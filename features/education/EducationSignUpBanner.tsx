@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import type { UiPeer } from '../../app/peers/peer'
+import { capital } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { CloseIcon, GraduationCapIcon } from '../../ui/kit/icons'
@@ -34,8 +35,8 @@ export function EducationSignUpBanner({ peer, students }: { peer: UiPeer; studen
       className="m-3 flex items-center gap-3 self-center rounded-2xl bg-background-backgroundPaper py-2 ps-4 pe-2 text-sm shadow-4 [--icon-color:var(--color-primary)]"
     >
       <GraduationCapIcon className="w-6 shrink-0" />
-      <span className="min-w-0 flex-1 text-typo-primary first-letter:uppercase">
-        <FormattedMessage id={`education.educationSignUp.${state}Text`} />
+      <span className="min-w-0 flex-1 text-typo-primary">
+        {capital(intl.formatMessage({ id: `education.educationSignUp.${state}Text` }))}
       </span>
       {state === 'notSigned' && (
         <Button variant="contained" size="small" onPress={signUp} data-testid="education-signup">

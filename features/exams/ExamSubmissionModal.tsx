@@ -6,7 +6,7 @@ import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { durationText, localizeDigits, numberText } from '../../app/texts'
+import { capital, durationText, localizeDigits, numberText } from '../../app/texts'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
 import { FormFileContent } from '../../ui/elements/form/media'
 import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
@@ -161,10 +161,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
 
 const Fact = ({ id, children }: { id: string; children: ReactNode }) => (
   <>
-    <dt className="text-typo-secondary first-letter:uppercase">
-      <FormattedMessage id={id} />
+    <dt className="text-typo-secondary">
+      <Words id={id} />
     </dt>
-    <dd className="text-end font-medium text-typo-primary first-letter:uppercase">{children}</dd>
+    <dd className="text-end font-medium text-typo-primary">{capital(children)}</dd>
   </>
 )
 
@@ -193,13 +193,13 @@ function QuestionCard({
       </span>
       {hasMarks && (
         <span className="flex flex-wrap gap-x-4 text-typo-secondary text-xs leading-5">
-          <span className="first-letter:uppercase">
-            {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : numberText(round(score))}{' '}
+          <span>
+            {capital(intl.formatMessage({ id: 'exam.common.grade' }))}: {score === null ? '-' : numberText(round(score))}{' '}
             {intl.formatMessage({ id: 'outOf' })} {numberText(question.score)}
           </span>
           {answer?.admin_comment && (
-            <span dir="auto" className="first-letter:uppercase">
-              {intl.formatMessage({ id: 'exam.common.adminComment' })}: {answer.admin_comment}
+            <span dir="auto">
+              {capital(intl.formatMessage({ id: 'exam.common.adminComment' }))}: {answer.admin_comment}
             </span>
           )}
         </span>

@@ -5,7 +5,7 @@ import { usePending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useUser } from '../../app/peers/live'
-import { durationText } from '../../app/texts'
+import { capital, durationText } from '../../app/texts'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -21,6 +21,7 @@ import { definitionOf } from './definition'
 import { ExamResultFilter, filterSheets } from './filter'
 import { ExamAnswerState, type Sheet, useExam } from './sheets'
 import { momentText, statusId } from './texts'
+import { Words } from './Words'
 
 const ROW = 88
 
@@ -167,9 +168,7 @@ export function UnderWay({ sheet }: { sheet: Sheet }) {
   return (
     <p role="status" className="flex items-center gap-2 text-primary text-sm" data-testid={`exam-pending-${kind}`}>
       <Icon name={UNDER_WAY[kind]} color="primary" className="w-5" />
-      <span className="first-letter:uppercase">
-        <FormattedMessage id="modals.examSubmissions.pending" />
-      </span>
+      <Words id="modals.examSubmissions.pending" />
     </p>
   )
 }
@@ -194,8 +193,8 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
           </bdi>
           <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>
           {sheet.endTime !== null && (
-            <span className="truncate text-typo-secondary text-xs leading-4 first-letter:uppercase">
-              {intl.formatMessage({ id: 'modals.examSubmissions.duration' })}: {durationText(sheet.endTime - sheet.startTime)}
+            <span className="truncate text-typo-secondary text-xs leading-4">
+              {capital(intl.formatMessage({ id: 'modals.examSubmissions.duration' }))}: {durationText(sheet.endTime - sheet.startTime)}
             </span>
           )}
         </span>

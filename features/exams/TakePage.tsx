@@ -51,7 +51,7 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
           <>
             {questions.length > 1 && (
               <>
-                <Button disabled={at === 0 || isBusy} onPress={() => turn(at - 1)} className="first-letter:uppercase">
+                <Button disabled={at === 0 || isBusy} onPress={() => turn(at - 1)}>
                   <Words id="button.previous" />
                 </Button>
                 <span className="text-sm text-typo-secondary tabular-nums" data-testid="exam-place">

@@ -1,8 +1,5 @@
-import { FormattedMessage } from 'react-intl'
+import { useIntl } from 'react-intl'
+import { capital } from '../../app/texts'
 
 /** A text of the interface as it stands on a button: it begins with a capital. */
-export const Words = ({ id }: { id: string }) => (
-  <span className="inline-block first-letter:uppercase">
-    <FormattedMessage id={id} />
-  </span>
-)
+export const Words = ({ id }: { id: string }) => <>{capital(useIntl().formatMessage({ id }))}</>

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { lasting } from '../../api/lasting'
 import { useOnline } from '../../app/account/online'
 import { useServiceNow } from '../../app/account/service-time'
 import { useIsPending } from '../../app/bridge/pending'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
-import { durationText, localizeDigits, numberText } from '../../app/texts'
+import { capital, durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { answersToKeep, type Cell, type FieldValue, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
@@ -71,6 +71,7 @@ export function StartPage({
   /** Of an attempt that was begun before: its time runs on. */
   deadline: number | null
 }) {
+  const intl = useIntl()
   const now = useServiceNow()
   const { startTime, endTime, questions, durationLimit, submissionLimit } = definition
   const isEarly = startTime !== null && now < startTime
@@ -88,7 +89,7 @@ export function StartPage({
             isBusy={isBusy}
             disabled={isEarly || isLate}
             type="submit"
-            className="w-full first-letter:uppercase tablet:w-auto"
+            className="w-full tablet:w-auto"
             data-testid="exam-start-button"
           >
             <Words id={`exam.buttons.${isContinuing ? 'continueExam' : 'startExam'}`} />
@@ -113,29 +114,25 @@ export function StartPage({
           </dl>
         )}
         {(startTime !== null || endTime !== null) && (
-          <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6 *:first-letter:uppercase">
+          <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6">
             <p className="font-medium text-typo-primary">
-              <FormattedMessage id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
+              <Words id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
             </p>
             {isEarly && (
               <p>
-                <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {durationText(startTime - now + 999)}
+                <Words id="modals.examCorrection.remainingTimeToStart" /> {durationText(startTime - now + 999)}
               </p>
             )}
             {!isEarly && !isLate && endTime !== null && (
               <p>
-                <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {durationText(endTime - now + 999)}
+                <Words id="modals.examCorrection.remainingTimeToEnd" /> {durationText(endTime - now + 999)}
               </p>
             )}
             {startTime !== null && (
-              <p>
-                <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />
-              </p>
+              <p>{capital(intl.formatMessage({ id: 'modals.examCorrection.startDate' }, { startDate: momentText(startTime) }))}</p>
             )}
             {endTime !== null && (
-              <p>
-                <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />
-              </p>
+              <p>{capital(intl.formatMessage({ id: 'modals.examCorrection.endDate' }, { endDate: momentText(endTime) }))}</p>
             )}
           </div>
         )}
@@ -148,8 +145,8 @@ const FACTS = 'divide-y divide-dividerBorder rounded-2xl border border-dividerBo
 
 const Fact = ({ id, value, isStrong }: { id: string; value: number | string; isStrong?: boolean }) => (
   <div className={cx('flex items-center justify-between py-2.5', isStrong ? 'font-medium text-typo-primary' : 'text-typo-secondary')}>
-    <dt className="first-letter:uppercase">
-      <FormattedMessage id={id} />
+    <dt>
+      <Words id={id} />
     </dt>
     <dd className="tabular-nums">{localizeDigits(value)}</dd>
   </div>
@@ -244,8 +241,8 @@ export function ResultPage({
       <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4">
         {facts.map(([name, value]) => (
           <div key={name} className="flex items-center justify-between py-3 text-base">
-            <dt className="text-typo-secondary first-letter:uppercase">
-              <FormattedMessage id={`exam.results.${name}`} />
+            <dt className="text-typo-secondary">
+              <Words id={`exam.results.${name}`} />
             </dt>
             <dd className="font-medium text-typo-primary tabular-nums">{value}</dd>
           </div>
@@ -296,9 +293,7 @@ export function Countdown({ until }: { until: number }) {
             : 'bg-[#b3261e] text-white',
       )}
     >
-      <span className="inline-block first-letter:uppercase">
-        <FormattedMessage id="exam.countdown.remainingTime" />
-      </span>
+      <Words id="exam.countdown.remainingTime" />
       <span className="font-medium tabular-nums" dir="ltr">
         {clockText(left)}
       </span>

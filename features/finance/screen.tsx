@@ -87,9 +87,7 @@ function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN'
       data-testid={`finance-add-${type}`}
       onPress={() => openModal('transaction', { peer, type })}
     >
-      <span className="inline-block first-letter:uppercase">
-        {intl.formatMessage({ id: isIncome ? 'finance.income' : 'finance.expense' })}
-      </span>
+      {intl.formatMessage({ id: isIncome ? 'finance.income' : 'finance.expense' })}
     </Button>
   )
 }

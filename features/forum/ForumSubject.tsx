@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
-import { FormattedMessage } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { onlyComments } from '../../app/messages/talk'
 import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
+import { capital } from '../../app/texts'
 import { type MessageExtras, MessageExtrasContext } from '../../ui/conversation/chat-context'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
 import { HelpIcon, SuccessIcon } from '../../ui/kit/icons'
@@ -52,6 +53,7 @@ export function ForumSubject({ peer, subject, isAdmin, isGuest }: { peer: UiPeer
 }
 
 function Mark({ role, isOut }: { role: Role; isOut: boolean }) {
+  const intl = useIntl()
   const Icon = role === 'answer' ? SuccessIcon : HelpIcon
   return (
     <div className={isOut ? 'flex ps-2 pt-2 tablet:ps-11' : 'flex justify-end pe-13 pt-2 @3xl:justify-start @3xl:ps-22 @3xl:pe-0'}>
@@ -60,9 +62,7 @@ function Mark({ role, isOut }: { role: Role; isOut: boolean }) {
         className={`inline-flex items-center gap-1 rounded-full px-2.5 py-0.5 font-medium text-white text-xs leading-5 [--icon-color:#fff] ${role === 'answer' ? 'bg-[#1b7a43]' : 'bg-[#2763c9]'}`}
       >
         <Icon className="w-4" />
-        <span className="inline-block first-letter:uppercase">
-          <FormattedMessage id={role === 'answer' ? 'forum.bestAnswer' : 'forum.question'} />
-        </span>
+        {capital(intl.formatMessage({ id: role === 'answer' ? 'forum.bestAnswer' : 'forum.question' }))}
       </span>
     </div>
   )

@@ -2,6 +2,7 @@ import { type UIEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
+import { capital } from '../../app/texts'
 import { MeetingsSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { NewButton } from '../../ui/elements/outline/NewButton'
@@ -25,7 +26,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const load = useLoadStatus(peer, { loadMode: 'forward' })
   const [count, setCount] = useState(PAGE)
   const newMeeting = () => openModal('meeting', { gid: group.id, rid: null })
-  const text = (id: string) => <span className="first-letter:uppercase">{intl.formatMessage({ id })}</span>
+  const text = (id: string) => capital(intl.formatMessage({ id }))
 
   const meetings = state ? inOrder(state.meetings) : []
   // Without an answer of the service nobody knows whether there are none.

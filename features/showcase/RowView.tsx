@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
 import { usePending } from '../../app/bridge/pending'
 import { ask, openModal } from '../../app/modals'
+import { capital } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -78,7 +79,7 @@ function Title({ row }: { row: Row }) {
       </div>
       {isList && (
         <Button size="small" onPress={() => void navigate(`/im/showcase/list/${row.rid}${besideIt(pathname)}`)} data-testid="showcase-all">
-          <span className="first-letter:uppercase">{intl.formatMessage({ id: 'showcase.sectionAll' })}</span>
+          {intl.formatMessage({ id: 'showcase.sectionAll' })}
         </Button>
       )}
     </header>
@@ -99,8 +100,8 @@ function EditBar({ showcase, row }: RowProps) {
         data-testid="showcase-editTitleButton"
         className="me-auto flex min-w-0 cursor-pointer items-center gap-2 rounded-lg px-2 py-1.5 text-start font-semibold text-base text-typo-primary hover:bg-background-backgroundDark"
       >
-        <span className={cx('truncate first-letter:uppercase', !row.title && 'font-normal text-typo-secondary')}>
-          {row.title ? <EmojiText text={row.title} /> : intl.formatMessage({ id: 'showcase.placeHolderTitle' })}
+        <span className={cx('truncate', !row.title && 'font-normal text-typo-secondary')}>
+          {row.title ? <EmojiText text={row.title} /> : capital(intl.formatMessage({ id: 'showcase.placeHolderTitle' }))}
         </span>
         <EditIcon color="secondary" className="w-4.5 shrink-0" />
       </button>

@@ -6,6 +6,7 @@ import { useConversation } from '../../app/chat/dialogs'
 import { loadWhole, useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
+import { capital } from '../../app/texts'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -44,14 +45,12 @@ function Nothing() {
     <div className="flex h-full flex-col" data-testid="showcase-empty">
       <EmptyScreen
         picture={<AppsIcon className="w-16" />}
-        title={<Capital>{intl.formatMessage({ id: 'showcase.title' })}</Capital>}
+        title={capital(intl.formatMessage({ id: 'showcase.title' }))}
         text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })}
       />
     </div>
   )
 }
-
-const Capital = ({ children }: { children: string }) => <span className="inline-block first-letter:uppercase">{children}</span>
 
 function Loaded({ group }: { group: JsGroup }) {
   const showcase = useShowcase(group)
@@ -97,7 +96,7 @@ function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (()
           <ArrowBackIcon />
         </IconButton>
       )}
-      <h1 className="me-auto min-w-0 truncate font-semibold text-base text-typo-primary first-letter:uppercase">{title}</h1>
+      <h1 className="me-auto min-w-0 truncate font-semibold text-base text-typo-primary">{capital(title)}</h1>
       {children}
     </header>
   )
@@ -194,7 +193,7 @@ function GroupTitle({ group }: { group: JsGroup }) {
     >
       <PeerAvatar size="sm" src={group.avatar} name={group.name} placeholder={group.placeholder} isGroup gid={group.id} />
       <span className="min-w-0">
-        <span className="block truncate first-letter:uppercase">{intl.formatMessage({ id: 'showcase.title' })}</span>
+        <span className="block truncate">{capital(intl.formatMessage({ id: 'showcase.title' }))}</span>
         <bdi className="block truncate font-normal text-typo-secondary text-xs leading-5">
           <EmojiText text={group.name} />
         </bdi>

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { localizeDigits, percentText } from '../../app/texts'
+import { capital, localizeDigits, percentText } from '../../app/texts'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { LongList } from '../../ui/kit/components/LongList'
@@ -70,8 +70,7 @@ function ResultView({ question, sheets: all }: { question: Question; sheets: rea
           <bdi>{question.title}</bdi>
         </h3>
         <p className="text-sm text-typo-secondary">
-          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'survey.common.answers' })}</span>:{' '}
-          {localizeDigits(count)}
+          {capital(intl.formatMessage({ id: 'survey.common.answers' }))}: {localizeDigits(count)}
           {average !== null && (
             <>
               {' · '}

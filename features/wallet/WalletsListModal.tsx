@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../api'
 import { openModal } from '../../app/modals'
+import { capital } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { Select } from '../../ui/kit/components/fields/Select'
@@ -69,7 +70,7 @@ export default function WalletsListModal({ isOpen, onClose }: DialogProps<'walle
           <Tabs
             items={tabs.map((id) => ({
               id,
-              label: <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.${id}Tab`)}</span>,
+              label: capital(text(`${TEXTS}.${id}Tab`)),
               testId: `wallet-tab-${id}`,
             }))}
             value={shown}
@@ -107,7 +108,7 @@ function Actions({ account }: { account: JsWalletAccount }) {
                 <span className="flex size-12 items-center justify-center rounded-full bg-[color-mix(in_oklab,var(--color-primary)_12%,transparent)] [--icon-color:var(--color-primary)]">
                   <Icon name={ICONS[action]} />
                 </span>
-                <span className="first-letter:uppercase">{intl.formatMessage({ id: `wallet.${action}` })}</span>
+                {capital(intl.formatMessage({ id: `wallet.${action}` }))}
               </button>
             ))}
           </div>

@@ -108,7 +108,7 @@ function WebChannelJoinBar({ gid }: { gid: number }) {
       data-testid="web-channel-join"
       className="min-h-14 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper font-bold"
     >
-      <span className="first-letter:uppercase">{intl.formatMessage({ id: 'webChannel.join' })}</span>
+      {intl.formatMessage({ id: 'webChannel.join' })}
     </Button>
   )
 }

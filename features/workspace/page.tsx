@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
 import { useToday } from '../../app/state'
+import { capital } from '../../app/texts'
 import { BrandLogo } from '../../ui/kit/components/BrandLogo'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -136,8 +137,8 @@ function OccasionPanel({ day }: { day: number }) {
       className="mx-auto w-full max-w-96 rounded-2xl bg-background-backgroundLight p-1"
       title={chosenDay(day)}
     >
-      <p className="text-sm text-typo-secondary leading-6 first-letter:uppercase" dir="auto">
-        {occasion?.persianDescription || intl.formatMessage({ id: 'workspace.noOccasion' })}
+      <p className="text-sm text-typo-secondary leading-6" dir="auto">
+        {capital(occasion?.persianDescription || intl.formatMessage({ id: 'workspace.noOccasion' }))}
       </p>
     </Panel>
   )

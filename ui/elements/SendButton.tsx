@@ -9,7 +9,7 @@ export function SendButton({ textId, disabled, ...button }: Omit<ComponentProps<
   const isOnline = useOnline()
   return (
     <Button variant="contained" {...button} disabled={disabled || (!isOnline && !button.isBusy)}>
-      <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: isOnline ? textId : 'common.offline' })}</span>
+      {intl.formatMessage({ id: isOnline ? textId : 'common.offline' })}
     </Button>
   )
 }

@@ -147,8 +147,8 @@ export function ExamQuestionAddOrUpdateModal({
       />
       {isChoice && (
         <fieldset>
-          <legend className="mb-1 font-medium text-sm text-typo-primary first-letter:uppercase">
-            <FormattedMessage id="modals.examQuestionAddOrUpdateModal.examChoicesEditor.title" />
+          <legend className="mb-1 font-medium text-sm text-typo-primary">
+            <Words id="modals.examQuestionAddOrUpdateModal.examChoicesEditor.title" />
           </legend>
           <p className={cx('mb-2 text-xs', correct === null ? 'text-warning' : 'text-typo-secondary')}>
             <FormattedMessage id="exam.input.selectCorrectChoiceText" />

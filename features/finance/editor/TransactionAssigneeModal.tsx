@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { useContacts } from '../../../app/account/live'
 import { useGroup } from '../../../app/peers/live'
 import { userPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { useMembers } from '../../../ui/groups/members/members'
 import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
 import { UserSelectionPanel } from '../../../ui/groups/people-selection/UserSelectionPanel'
@@ -45,7 +46,7 @@ function People({
   const isMember = members.some(({ peerInfo }) => peerInfo.peer.key === chosenKey)
   const tab = (id: 'members' | 'contacts', people: readonly PickablePeer[]) => ({
     id,
-    tabName: <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `modals.transactionAssignee.${id}` })}</span>,
+    tabName: capital(intl.formatMessage({ id: `modals.transactionAssignee.${id}` })),
     // A colleague stands in both lists, but is chosen once.
     users: people.map((person) => ({ ...person, selected: person.key === chosenKey && (id === 'members' || !isMember) })),
     type: 'list' as const,

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
+import { capital } from '../../../app/texts'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useBook } from '../book'
 import { EntryList } from './EntryList'
@@ -25,8 +26,8 @@ export default function FinanceCategoriesModal({ peer, ...frame }: DialogProps<'
       {({ title, type }) => (
         <>
           <bdi className="block truncate leading-5">{title}</bdi>
-          <span className={`inline-block text-xs leading-4 first-letter:uppercase ${type === 'CAT_IN' ? 'text-success' : 'text-error'}`}>
-            {intl.formatMessage({ id: type === 'CAT_IN' ? 'finance.income' : 'finance.expense' })}
+          <span className={`inline-block text-xs leading-4 ${type === 'CAT_IN' ? 'text-success' : 'text-error'}`}>
+            {capital(intl.formatMessage({ id: type === 'CAT_IN' ? 'finance.income' : 'finance.expense' }))}
           </span>
         </>
       )}

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
+import { capital } from '../../../app/texts'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useBook } from '../book'
 import { EntryList } from './EntryList'
@@ -22,8 +23,8 @@ export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'fin
       {({ title, type }) => (
         <>
           <bdi className="block truncate leading-5">{title}</bdi>
-          <span className="inline-block text-typo-secondary text-xs leading-4 first-letter:uppercase">
-            {intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` })}
+          <span className="inline-block text-typo-secondary text-xs leading-4">
+            {capital(intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` }))}
           </span>
         </>
       )}

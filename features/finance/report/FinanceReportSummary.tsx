@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { commaText, percentText, sumNumbers } from '../../../app/texts'
+import { capital, commaText, percentText, sumNumbers } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
 import type { Transaction, TransactionDirection } from '../book'
@@ -66,7 +66,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
               pointed !== null && pointed !== id && 'opacity-50',
             )}
           >
-            <dt className="text-sm text-typo-secondary first-letter:uppercase">{name}</dt>
+            <dt className="text-sm text-typo-secondary">{capital(name)}</dt>
             <dd
               className={cx('truncate font-bold text-lg tabular-nums leading-6 rtl:tablet:min-w-44', color)}
               data-testid={`finance-total-${id}`}

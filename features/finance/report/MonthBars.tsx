@@ -100,7 +100,7 @@ export function MonthBars({
         {series.map((one) => (
           <span key={one.id} className="flex items-center gap-2">
             <span className="size-3 shrink-0 rounded-full" style={{ backgroundColor: one.color }} />
-            <bdi className="first-letter:uppercase">{one.title}</bdi>
+            <bdi>{one.title}</bdi>
             <span className="text-typo-secondary">
               {amounts(one, month)} {currency}
             </span>

@@ -2,7 +2,7 @@ import { Button } from 'react-aria-components/Button'
 import { GridList, GridListItem } from 'react-aria-components/GridList'
 import { useDragAndDrop } from 'react-aria-components/useDragAndDrop'
 import { useIntl } from 'react-intl'
-import { nameOf } from '../../../app/texts'
+import { capital, nameOf } from '../../../app/texts'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { DeleteIcon, DragHandleIcon, EditIcon } from '../../../ui/kit/icons'
@@ -56,7 +56,7 @@ export function FieldList({
               <EmojiText text={field.title || typeOf(field)} />
               {field.required && <span className="ms-1 text-error">*</span>}
             </span>
-            <span className="truncate text-typo-secondary text-xs first-letter:uppercase">{typeOf(field)}</span>
+            <span className="truncate text-typo-secondary text-xs">{capital(typeOf(field))}</span>
           </span>
           <IconButton
             size="small"

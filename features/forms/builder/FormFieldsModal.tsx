@@ -4,7 +4,7 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { formatText, localizeDigits } from '../../../app/texts'
+import { capital, formatText, localizeDigits } from '../../../app/texts'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useChanges } from '../../../ui/elements/use-changes'
@@ -115,11 +115,8 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
         {elements.length > 0 || pages.length > 1 ? (
           <>
             <div className="flex items-center gap-1 border-dividerBorder border-b px-6 py-2">
-              <span
-                className="min-w-0 truncate font-medium text-sm text-typo-primary first-letter:uppercase"
-                data-testid="form-fields-page"
-              >
-                {page.title || `${text('modals.formFields.page')}${localizeDigits(at + 1)}`}
+              <span className="min-w-0 truncate font-medium text-sm text-typo-primary" data-testid="form-fields-page">
+                {capital(page.title || `${text('modals.formFields.page')}${localizeDigits(at + 1)}`)}
               </span>
               <IconButton size="small" aria-label={text('modals.formPageUpdate.modalTitle')} onPress={() => setEditing('page')}>
                 <EditIcon fontSize="small" color="secondary" />

@@ -7,6 +7,7 @@ import { offerFile } from '../../../app/host'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { elementsFor } from '../../../ui/elements/form/element'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { useSaving } from '../../../ui/elements/use-saving'
@@ -63,9 +64,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
       isBusy={isBusy || isLoading}
       testId="form-export"
     >
-      <p className="mb-4 text-sm text-typo-secondary first-letter:uppercase">
-        {intl.formatMessage({ id: 'modals.formExport.dateRangeTitle' })}
-      </p>
+      <p className="mb-4 text-sm text-typo-secondary">{capital(intl.formatMessage({ id: 'modals.formExport.dateRangeTitle' }))}</p>
       <DateField labelId="modals.formExport.startDate" value={start} onChange={setStart} />
       <DateField labelId="modals.formExport.endDate" value={end} onChange={setEnd} />
       {isEmpty && (

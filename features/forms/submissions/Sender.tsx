@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
 import { useUser } from '../../../app/peers/live'
-import { formatDateByLocale } from '../../../app/texts'
+import { capital, formatDateByLocale } from '../../../app/texts'
 import { useMessagesByRids } from '../../../ui/elements/form/place'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { useKitTexts } from '../../../ui/kit/texts'
@@ -33,11 +33,13 @@ export function Sender({ submission }: { submission: Submission }) {
         <bdi className="block truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
         <span className="block text-typo-secondary text-xs">{when(date)}</span>
         {!!changed && (
-          <span className="block text-typo-secondary text-xs first-letter:uppercase">
+          <span className="block text-typo-secondary text-xs">
             {/* Of a change from before this device knew the form, nobody here knows the date. */}
-            {changed > date
-              ? intl.formatMessage({ id: 'modals.formSubmission.changedOn' }, { date: when(changed) })
-              : intl.formatMessage({ id: 'message.edited' })}
+            {capital(
+              changed > date
+                ? intl.formatMessage({ id: 'modals.formSubmission.changedOn' }, { date: when(changed) })
+                : intl.formatMessage({ id: 'message.edited' }),
+            )}
           </span>
         )}
       </div>

@@ -146,7 +146,7 @@ function MeetingCardActionButton({ meeting, hasSigned, onOpen }: { meeting: Meet
         startIcon={meeting.isFinalized ? <SignIcon className="w-4.5" /> : <LinkIcon className="w-4.5" />}
         onPress={() => (meeting.isFinalized ? onOpen() : openLink(address!))}
       >
-        <span className="first-letter:uppercase">{text}</span>
+        {text}
       </Button>
     </div>
   )

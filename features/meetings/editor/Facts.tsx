@@ -76,7 +76,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
               </bdi>
               {address && (
                 <Button size="small" variant="tonal" onPress={() => openLink(address)} data-testid="join-meeting">
-                  <span className="first-letter:uppercase">{text('modals.meeting.meetingCardButtons.joinMeeting')}</span>
+                  {text('modals.meeting.meetingCardButtons.joinMeeting')}
                 </Button>
               )}
             </span>

@@ -4,7 +4,7 @@ import type { JsGroup } from '../../../api'
 import { usePending } from '../../../app/bridge/pending'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { durationText } from '../../../app/texts'
+import { capital, durationText } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { Spinner } from '../../../ui/kit/components/Spinner'
@@ -97,8 +97,8 @@ const MeetingItemCard = memo(function MeetingItemCard({
           <span className="flex flex-wrap gap-x-3 text-typo-secondary text-xs leading-5">
             {duration > 0 && <span>{durationText(duration * 60_000)}</span>}
             {dueDate !== null && (
-              <span className="first-letter:uppercase">
-                {text('modals.meetingApproval.dueDateFieldLabel')}: {dayText(dueDate)} {clockText(dueDate)}
+              <span>
+                {capital(text('modals.meetingApproval.dueDateFieldLabel'))}: {dayText(dueDate)} {clockText(dueDate)}
               </span>
             )}
             {agendaTitle && (

@@ -6,6 +6,7 @@ import { countThread } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -187,8 +188,8 @@ function ItemForm({
       {item ? (
         <FilesSection peer={peer} parentId={item.rid} canAdd={!disabled && !item.isNew} isAdmin={group.canEditAdmins} isClosed={disabled} />
       ) : (
-        <p className="rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5 first-letter:uppercase">
-          {text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`)}
+        <p className="rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5">
+          {capital(text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`))}
         </p>
       )}
     </ModalFrame>

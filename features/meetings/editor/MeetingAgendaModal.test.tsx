@@ -11,7 +11,7 @@ test('the form hands out what was typed, and nothing without a title', async () 
   show(<MeetingAgendaModal isOpen onClose={() => {}} onSubmit={onSubmit} description="Bring the plans" />, getMessages())
   fireEvent.click(await screen.findByTestId('submit-button'))
   expect(onSubmit).not.toHaveBeenCalled()
-  expect(screen.getByText('you should enter an agenda name')).toBeTruthy()
+  expect(screen.getByText('You should enter an agenda name')).toBeTruthy()
 
   fireEvent.change(screen.getByLabelText('Title'), { target: { value: 'Stairs' } })
   fireEvent.click(screen.getByTestId('submit-button'))

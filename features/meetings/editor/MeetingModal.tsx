@@ -5,6 +5,7 @@ import { serviceNow } from '../../../app/account/service-time'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -93,7 +94,7 @@ function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: 
         {['addAgendaHint', 'addApprovalHint', 'addFileHint'].map((id) => (
           <li key={id} className="flex gap-2">
             <AboutIcon color="secondary" className="mt-0.5 w-4" />
-            <span className="first-letter:uppercase">{intl.formatMessage({ id: `modals.meeting.${id}` })}</span>
+            {capital(intl.formatMessage({ id: `modals.meeting.${id}` }))}
           </li>
         ))}
       </ul>

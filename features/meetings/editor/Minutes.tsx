@@ -35,9 +35,7 @@ export function Minutes({
         onPress={() => openModal('meetingMinutes', { gid, rid, step })}
         data-testid={isSigning ? 'sign-button' : 'meeting-finalization-button'}
       >
-        <span className="first-letter:uppercase">
-          {text(`modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}`)}
-        </span>
+        {text(`modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}`)}
       </Button>
     </div>
   )

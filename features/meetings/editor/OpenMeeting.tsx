@@ -8,6 +8,7 @@ import { countThread } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useMembership } from '../../../ui/groups/invite/membership'
@@ -218,7 +219,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             onPress={() => void removeMeeting()}
             data-testid="delete-meeting"
           >
-            <span className="first-letter:uppercase">{text('button.delete')}</span>
+            {text('button.delete')}
           </Button>
         )}
       </div>
@@ -279,7 +280,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
               className="flex h-13 shrink-0 items-center justify-center gap-2 border-dividerBorder border-t font-medium text-primary text-sm [--icon-color:var(--color-primary)]"
             >
               <CommentIcon className="w-5" />
-              <span className="first-letter:uppercase">{text('modals.meeting.navigateToCommentsLabel')}</span>
+              {capital(text('modals.meeting.navigateToCommentsLabel'))}
               <UnreadBadge peer={peer} rid={meeting.rid} />
             </button>
           )}

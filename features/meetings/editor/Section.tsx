@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { AddIcon } from '../../../ui/kit/icons'
 import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
@@ -25,7 +26,7 @@ export function Section({
     <section aria-label={title} className="flex flex-col gap-2 border-dividerBorder border-t pt-4 pb-5">
       <div className="flex min-h-8 items-center gap-2">
         <Icon name={icon} color="secondary" className="w-5" />
-        <h3 className="min-w-0 flex-1 truncate font-medium text-sm text-typo-primary first-letter:uppercase">{title}</h3>
+        <h3 className="min-w-0 flex-1 truncate font-medium text-sm text-typo-primary">{capital(title)}</h3>
         {onAdd && (
           <Button
             variant="tonal"
@@ -35,7 +36,7 @@ export function Section({
             data-testid={`add-button-${titleId}`}
             onPress={onAdd}
           >
-            <span className="first-letter:uppercase">{addText ?? intl.formatMessage({ id: 'modals.meeting.add' })}</span>
+            {addText ?? intl.formatMessage({ id: 'modals.meeting.add' })}
           </Button>
         )}
       </div>

@@ -6,6 +6,7 @@ import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
+import { capital } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
@@ -131,7 +132,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
               </div>
             </form>
             {onChoose && state && state.tags.length > 0 && (
-              <p className="mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
+              <p className="mb-1 text-typo-secondary text-xs">{capital(text('modals.meeting.previousTagsTitle'))}</p>
             )}
           </>
         }

@@ -42,8 +42,8 @@ export function LengthField({ value, onChange, disabled = false }: LengthProps) 
   )
   return (
     <div role="group" aria-labelledby={id}>
-      <span id={id} className="mb-1.5 block font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
-        {intl.formatMessage({ id: 'modals.meeting.duration' })}
+      <span id={id} className="mb-1.5 block font-medium text-sm text-typo-primary leading-5">
+        {capital(intl.formatMessage({ id: 'modals.meeting.duration' }))}
       </span>
       <div className="flex gap-3">
         {field('modals.meeting.modal.hour', hours, 23, (next) => onChange(next * 60 + minutes))}

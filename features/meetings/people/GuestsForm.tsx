@@ -69,7 +69,7 @@ export function GuestsForm({ group, meetingId, ref }: Props) {
             }
             data-testid="activate-robot"
           >
-            <span className="first-letter:uppercase">{text('activateRobot')}</span>
+            {text('activateRobot')}
           </Button>
         </>
       )}

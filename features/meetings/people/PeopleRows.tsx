@@ -66,12 +66,12 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
         {isGroupAdmin && <AdminIcon color="secondary" className="w-4" />}
       </span>
       {line.length > 0 && (
-        <span className="truncate text-typo-secondary text-xs leading-4 first-letter:uppercase">
+        <span className="truncate text-typo-secondary text-xs leading-4">
           {line.map((part, index) => (
             <Fragment key={index}>
               {/* Outside, or it would follow a number that is written from left to right. */}
               {index > 0 && ' · '}
-              <bdi>{part}</bdi>
+              <bdi>{index === 0 ? capital(part) : part}</bdi>
             </Fragment>
           ))}
         </span>
@@ -103,11 +103,11 @@ function Controls({ person, editing }: { person: Attendee; editing: PeopleEditin
               // Pressed again it takes the mark back.
               onClick={() => editing.onStanding(id, { presence: isOn ? 'UNSET' : presence })}
               className={cx(
-                'block h-8 px-2.5 text-typo-secondary first-letter:uppercase text-xs outline-offset-[-2px] transition-colors not-first:border-field not-first:border-s hover:bg-background-backgroundLight',
+                'block h-8 px-2.5 text-typo-secondary text-xs outline-offset-[-2px] transition-colors not-first:border-field not-first:border-s hover:bg-background-backgroundLight',
                 isOn && (presence === 'PRESENT' ? 'bg-success/15 font-medium text-success' : 'bg-error/12 font-medium text-error'),
               )}
             >
-              {intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` })}
+              {capital(intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` }))}
             </button>
           )
         })}
@@ -139,7 +139,7 @@ function RolePicker({
   const intl = useIntl()
   const [anchor, setAnchor] = useState<Element | null>(null)
   const text = (one: Role) => intl.formatMessage({ id: `modals.meeting.meetingMemberTypes.${one}` })
-  if (roles.length === 0) return <span className="inline-block px-2 text-typo-secondary text-xs first-letter:uppercase">{text(role)}</span>
+  if (roles.length === 0) return <span className="inline-block px-2 text-typo-secondary text-xs">{capital(text(role))}</span>
   return (
     <>
       <button
@@ -150,7 +150,7 @@ function RolePicker({
         onClick={(event) => setAnchor(event.currentTarget)}
         className="flex h-8 items-center gap-1 rounded-lg border border-field ps-2.5 pe-1 text-typo-primary text-xs hover:bg-background-backgroundLight"
       >
-        <span className="inline-block first-letter:uppercase">{text(role)}</span>
+        {capital(text(role))}
         <ChevronDownIcon color="secondary" className="w-4" />
       </button>
       <CommandMenu

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Dialog, DialogTrigger } from 'react-aria-components/Dialog'
 import { Popover } from 'react-aria-components/Popover'
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { POPOVER } from '../../../ui/kit/components/fields/options'
@@ -38,7 +38,7 @@ export function GanttListFilter({
       >
         <span className="flex items-center gap-2">
           <FilterLinesIcon className="w-5 shrink-0" />
-          <span className="min-w-0 flex-1 truncate text-start first-letter:uppercase">{text}</span>
+          <span className="min-w-0 flex-1 truncate text-start">{capital(text)}</span>
           <ChevronDownIcon className="w-5 shrink-0 transition-transform [[aria-expanded=true]_&]:rotate-180" />
         </span>
       </Button>

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { startHistoryLoad } from '../../../app/history/load-status'
 import { personName } from '../../../app/peers/people'
 import { useNow } from '../../../app/state'
+import { capital } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { Typography } from '../../../ui/kit/components/Typography'
@@ -36,8 +37,8 @@ export default function ProjectReports({ group, peer }: FeatureViewProps) {
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-4" data-testid="project-reports">
-      <Typography variant="h6" component="h2" className="mb-4 first-letter:uppercase">
-        {intl.formatMessage({ id: 'project.reports.projectsReport' })}
+      <Typography variant="h6" component="h2" className="mb-4">
+        {capital(intl.formatMessage({ id: 'project.reports.projectsReport' }))}
       </Typography>
       <div className="grid grid-cols-1 items-start gap-4 laptop:grid-cols-2">
         <div className="order-last flex min-w-0 flex-col gap-4 laptop:order-none">

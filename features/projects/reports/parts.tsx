@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import { capital } from '../../../app/texts'
 
 export const Heading = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
   <h3 className="flex min-w-0 items-center gap-2 font-medium text-sm text-typo-primary [--icon-color:var(--color-primary)]">
     {icon}
-    <span className="min-w-0 first-letter:uppercase">{children}</span>
+    <span className="min-w-0">{capital(children)}</span>
   </h3>
 )
 
@@ -13,7 +14,7 @@ export const Fact = ({ icon, color, name, children }: { icon?: ReactNode; color?
     <dt className="flex items-center gap-2 text-typo-secondary">
       {color && <span className="size-2.5 shrink-0 rounded-full" style={{ backgroundColor: color }} />}
       {icon}
-      <span className="first-letter:uppercase">{name}</span>
+      {capital(name)}
     </dt>
     <dd className="ms-auto text-end text-typo-primary">{children}</dd>
   </div>

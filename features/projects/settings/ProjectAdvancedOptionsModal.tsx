@@ -119,7 +119,7 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
         data-testid="project-custom-fields"
         onPress={() => openModal('projectCustomFields', { gid: group.id })}
       >
-        <span className="block first-letter:uppercase">{text('customFields')}</span>
+        {text('customFields')}
       </Button>
       <div className="border-dividerBorder border-t pt-2">
         {RIGHTS.map(({ key, textId, isOff }) => (

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { ask, openModal } from '../../../app/modals'
-import { nameOf } from '../../../app/texts'
+import { capital, nameOf } from '../../../app/texts'
 import { customFields, readCustomValues } from '../model'
 import { useWholeProject } from '../use-project'
 import { attempt } from '../writes'
@@ -21,9 +21,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       content: (
         <>
           <p className="truncate text-sm text-typo-primary">{field.title}</p>
-          <p className="text-typo-secondary text-xs first-letter:uppercase">
-            {intl.formatMessage({ id: nameOf('form.fieldTypes', field.type) })}
-          </p>
+          <p className="text-typo-secondary text-xs">{capital(intl.formatMessage({ id: nameOf('form.fieldTypes', field.type) }))}</p>
         </>
       ),
       edit: () => openModal('addOrUpdateCustomField', { gid, fieldId: id }),

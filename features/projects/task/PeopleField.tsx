@@ -51,7 +51,7 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
         )}
         {!disabled && value.length === 0 && (
           <Button size="small" onPress={() => onChange([Api.getUid()])}>
-            <span className="block first-letter:uppercase">{intl.formatMessage({ id: 'button.assignMyself' })}</span>
+            {intl.formatMessage({ id: 'button.assignMyself' })}
           </Button>
         )}
         {disabled && value.length === 0 && <span className="text-typo-secondary">—</span>}

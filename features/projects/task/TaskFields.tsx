@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { FormPlaceContext, holdingFiles } from '../../../ui/elements/form/place'
 import { CheckboxField, SliderField, SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -247,9 +247,7 @@ export function TaskFields({
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
-          <h3 className="mb-4 font-semibold text-base text-typo-primary first-letter:uppercase">
-            {text('modal.editTask.customFieldsTitle')}
-          </h3>
+          <h3 className="mb-4 font-semibold text-base text-typo-primary">{capital(text('modal.editTask.customFieldsTitle'))}</h3>
           <FormPlaceContext value={{ peer: groupPeer(group.id) }}>
             {ownFields.map((field, index) => (
               <FormField

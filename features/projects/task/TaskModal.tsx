@@ -16,6 +16,7 @@ import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { tellRefusal } from '../../../app/refusals'
+import { capital } from '../../../app/texts'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -191,8 +192,8 @@ function TaskEditor({
   const details = (
     <div className="h-full overflow-y-auto px-6 pt-4 pb-2">
       {(isGone || !group.isMember) && (
-        <p role="alert" className="mb-3 text-error text-sm first-letter:uppercase">
-          {text(isGone ? 'message.diffs.taskDelete' : 'compose.notGroupMember')}
+        <p role="alert" className="mb-3 text-error text-sm">
+          {capital(text(isGone ? 'message.diffs.taskDelete' : 'compose.notGroupMember'))}
         </p>
       )}
       {showError && hasOwnErrors && (
@@ -240,7 +241,7 @@ function TaskEditor({
           <>
             {rid && (
               <Button color="error" data-testid="deleteTaskButton" onPress={remove}>
-                <span className="block first-letter:uppercase">{text('button.delete')}</span>
+                {text('button.delete')}
               </Button>
             )}
             {rid && group.canEditAdmins && (

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -32,8 +33,8 @@ export function ItemParamsEditor({ value, onChange }: { value: readonly Param[];
         </div>
       ))}
       {hasDuplicates(rows) && (
-        <p role="alert" className="text-error text-xs first-letter:uppercase">
-          {text('paramsValidation')}
+        <p role="alert" className="text-error text-xs">
+          {capital(text('paramsValidation'))}
         </p>
       )}
       <Button size="small" className="self-start" onPress={() => onChange([...rows, { key: '', value: '' }])}>

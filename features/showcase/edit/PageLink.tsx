@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
@@ -31,7 +32,6 @@ export function PageLink({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
   const free = showcase.pages.filter(({ parent_id }) => parent_id === FREE)
-  const capital = (id: string) => <span className="block first-letter:uppercase">{text(id)}</span>
   return (
     <div className="flex flex-col gap-2">
       <RadioField<LinkMode>
@@ -61,7 +61,7 @@ export function PageLink({
           testId="showcase-page-title"
         />
       )}
-      <p className="text-typo-secondary text-xs leading-5">{capital('internalShowcaseManagement')}</p>
+      <p className="text-typo-secondary text-xs leading-5">{capital(text('internalShowcaseManagement'))}</p>
     </div>
   )
 }

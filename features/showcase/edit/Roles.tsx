@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { type ShowcaseRole, toggleRole } from '../rules'
 
@@ -16,9 +17,7 @@ export function Roles({ roles, value, onChange }: { roles: readonly ShowcaseRole
   )
   return (
     <fieldset className="flex flex-col gap-1 rounded-xl border border-dividerBorder px-4 py-2">
-      <legend className="px-1 text-typo-secondary text-xs first-letter:uppercase">
-        {text('modals.showcaseEditImageItem.selectRoles')}
-      </legend>
+      <legend className="px-1 text-typo-secondary text-xs">{capital(text('modals.showcaseEditImageItem.selectRoles'))}</legend>
       {roles.map(({ id, name }) => (
         <div key={id} className="flex items-center gap-5">
           {box(id, 'see', 'role_ids', name)}

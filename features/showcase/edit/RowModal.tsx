@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
+import { capital } from '../../../app/texts'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
@@ -61,8 +62,8 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
           <TextField label={text('desc')} hint={text('descHelper')} value={fields.desc} onChange={(desc) => set('desc', desc)} lines={2} />
           <div className="flex items-center gap-3 pt-3">
             <div className="min-w-0 flex-1">
-              <h3 className="font-semibold text-sm text-typo-primary first-letter:uppercase">{text('listItems')}</h3>
-              <p className="text-typo-secondary text-xs leading-5 first-letter:uppercase">{text('listItemsDesc')}</p>
+              <h3 className="font-semibold text-sm text-typo-primary">{capital(text('listItems'))}</h3>
+              <p className="text-typo-secondary text-xs leading-5">{capital(text('listItemsDesc'))}</p>
             </div>
             <Button
               variant="tonal"

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { MembersIcon } from '../../../ui/kit/icons'
@@ -32,7 +33,7 @@ export default function ShowcaseAddSectionModal({ gid, pageId, isOpen, onClose }
       ))}
     </ul>
   )
-  const label = (id: Tab) => <span className="first-letter:uppercase">{text(`tabs.${id}`)}</span>
+  const label = (id: Tab) => capital(text(`tabs.${id}`))
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -87,7 +88,7 @@ const Choice = ({ picture, text, onPress, testId }: { picture: ReactNode; text: 
       className="flex w-full cursor-pointer items-center gap-4 px-6 py-2.5 text-start text-sm text-typo-primary outline-offset-[-2px] hover:bg-background-backgroundLight"
     >
       <span className="flex h-12 w-20 shrink-0 items-center justify-center">{picture}</span>
-      <span className="first-letter:uppercase">{text}</span>
+      {capital(text)}
     </button>
   </li>
 )

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsPeerInfo } from '../../../api'
+import { capital } from '../../../app/texts'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -61,9 +62,7 @@ export default function ShowcaseCategoryItemAddModal({ callback, isOpen, onClose
         autoFocus
         testId="showcase-username"
       />
-      {peers.length === 0 && (
-        <p className="py-6 text-center text-sm text-typo-secondary first-letter:uppercase">{intl.formatMessage({ id: hint })}</p>
-      )}
+      {peers.length === 0 && <p className="py-6 text-center text-sm text-typo-secondary">{capital(intl.formatMessage({ id: hint }))}</p>}
       <ul className="flex flex-col" aria-busy={state === 'searching'}>
         {peers.map(({ peer, title, avatar, placeholder }) => (
           <li key={peer.key} className="flex items-center gap-3 py-2">

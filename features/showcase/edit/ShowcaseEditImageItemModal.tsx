@@ -7,7 +7,7 @@ import { ids } from '../../../app/features/fields'
 import { useBrandConfigs } from '../../../app/frame/brand-configs'
 import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
-import { formatFileSize } from '../../../app/texts'
+import { capital, formatFileSize } from '../../../app/texts'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
 import { useBefore } from '../../../ui/elements/use-before'
@@ -251,8 +251,8 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
                 />
                 <span className="size-5 shrink-0 rounded-full border-2 border-field transition-[border] peer-checked:border-6 peer-checked:border-primary peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-primary" />
                 <span className="flex min-w-0 flex-col">
-                  <span className="text-sm text-typo-primary leading-6 first-letter:uppercase">{text(name)}</span>
-                  <span className="text-typo-secondary text-xs leading-5 first-letter:uppercase">{text(hint)}</span>
+                  <span className="text-sm text-typo-primary leading-6">{capital(text(name))}</span>
+                  <span className="text-typo-secondary text-xs leading-5">{capital(text(hint))}</span>
                 </span>
               </label>
               {isOn && (

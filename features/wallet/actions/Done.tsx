@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { SuccessIcon } from '../../../ui/kit/icons'
@@ -25,8 +25,8 @@ export function Done({ receipt, onClose }: { receipt: Receipt; onClose: () => vo
     <>
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-8" data-testid="wallet-receipt">
         <SuccessIcon color="success" className="w-14 self-center" />
-        <p role="status" className="mt-3 mb-6 text-center font-medium text-base text-typo-primary first-letter:uppercase">
-          {intl.formatMessage({ id: textId }, { amount: moneyText(amount) })}
+        <p role="status" className="mt-3 mb-6 text-center font-medium text-base text-typo-primary">
+          {capital(intl.formatMessage({ id: textId }, { amount: moneyText(amount) }))}
         </p>
         <Facts
           facts={[

@@ -4,6 +4,7 @@ import { Api, type JsWalletAccount } from '../../../api'
 import { ContactStore } from '../../../app/account/live'
 import { conversations } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
+import { capital } from '../../../app/texts'
 import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
 import { Button } from '../../../ui/kit/components/Button'
 import { PeerChip, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
@@ -53,11 +54,11 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
           onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
       }}
     >
-      <p className="mb-1.5 font-medium text-sm text-typo-primary first-letter:uppercase">{text(`${TEXTS}.recipient`)}</p>
+      <p className="mb-1.5 font-medium text-sm text-typo-primary">{capital(text(`${TEXTS}.recipient`))}</p>
       <div className="mb-5 flex flex-wrap items-center gap-2">
         {recipient && <PeerChip peer={recipient} onRemove={() => setRecipient(null)} />}
         <Button variant="outlined" color="secondary" onPress={choose} data-testid="wallet-recipient">
-          <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.userSelectionModal.title`)}</span>
+          {text(`${TEXTS}.userSelectionModal.title`)}
         </Button>
       </div>
     </MoneyForm>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -65,9 +66,9 @@ export default function WalletActionsModal({
                   aria-selected={action === one}
                   onClick={() => choose(one)}
                   data-testid={`wallet-chip-${one}`}
-                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-4 text-sm text-typo-primary first-letter:uppercase aria-selected:bg-primary aria-selected:text-primary-contrastText"
+                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-4 text-sm text-typo-primary aria-selected:bg-primary aria-selected:text-primary-contrastText"
                 >
-                  {text(`wallet.${one}`)}
+                  {capital(text(`wallet.${one}`))}
                 </button>
               ))}
             </div>

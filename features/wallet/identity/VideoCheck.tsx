@@ -168,7 +168,7 @@ function StepForm({ isReady = true, onNext, children }: { isReady?: boolean; onN
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-5 text-sm text-typo-primary leading-6">{children}</div>
       <ModalFoot>
         <Button type="submit" variant="contained" disabled={!isReady} isBusy={isBusy} data-testid="wallet-check-next">
-          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'button.next' })}</span>
+          {intl.formatMessage({ id: 'button.next' })}
         </Button>
       </ModalFoot>
     </form>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -53,7 +54,7 @@ export function TransactionFilterDialog({
             onChange={(isOn) => change({ groups: isOn ? [...groups, group] : groups.filter((one) => one !== group) })}
             testId={`transactions-filter-${name}`}
           >
-            <span className="first-letter:uppercase">{intl.formatMessage({ id: `modals.wallet.transactionsFilter.${name}` })}</span>
+            {capital(intl.formatMessage({ id: `modals.wallet.transactionsFilter.${name}` }))}
           </CheckboxField>
         ))}
       </div>

@@ -39,7 +39,7 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
           {text('modals.wallet.transactionsFilter.modalTitle')}
         </Button>
         <Button startIcon={<DownloadIcon className="w-5" />} onPress={report} data-testid="wallet-report">
-          <span className="inline-block first-letter:uppercase">{text('wallet.report')}</span>
+          {text('wallet.report')}
         </Button>
       </div>
       <PagedList

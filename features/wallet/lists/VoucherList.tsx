@@ -62,7 +62,7 @@ export function VoucherList({ account: { accountNumber } }: { account: JsWalletA
           onPress={() => openModal('walletActions', { accountNumber, initialSelectedChip: 'receive' })}
           data-testid="new-voucher"
         >
-          <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.newVoucher`)}</span>
+          {text(`${TEXTS}.newVoucher`)}
         </Button>
       </ModalFoot>
       {isFiltering && <FilterDialog filter={filter} setFilter={setFilter} onClose={() => setFiltering(false)} />}

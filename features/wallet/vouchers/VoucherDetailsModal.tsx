@@ -53,7 +53,7 @@ export default function VoucherDetailsModal({ isOpen, onClose, reference }: Dial
       foot={
         voucher?.userId === Api.getUid() ? (
           <Button color={isActive ? 'error' : 'primary'} isBusy={isBusy} onPress={() => void change()} data-testid="voucher-status">
-            <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.${isActive ? 'disable' : 'enable'}`)}</span>
+            {text(`${TEXTS}.${isActive ? 'disable' : 'enable'}`)}
           </Button>
         ) : null
       }

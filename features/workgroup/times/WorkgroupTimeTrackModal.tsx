@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { useBefore } from '../../../ui/elements/use-before'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -81,7 +81,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
         />
       </div>
       <p className="mb-5 flex items-baseline justify-between rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary">
-        <span className="first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.workDuration` })}</span>
+        {capital(intl.formatMessage({ id: `${TEXTS}.workDuration` }))}
         <span dir="ltr" className="font-medium text-base" data-testid="time-track-duration">
           {hasTimes && isRight ? hoursText(minutesOf(areTimesKept ? track : trackOf(fields))) : '–'}
         </span>

@@ -2,6 +2,7 @@ import { startOfMonth } from '@internationalized/date'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
+import { capital } from '../../../app/texts'
 import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { DateField, instantOf } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -60,13 +61,11 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
         />
       </div>
       <CatchingUp isShown={upToDate === 'catching up'} />
-      <h3 className="mb-2 font-medium text-sm text-typo-primary first-letter:uppercase">
-        {intl.formatMessage({ id: `${TEXTS}.ofAllMembers` })}
-      </h3>
+      <h3 className="mb-2 font-medium text-sm text-typo-primary">{capital(intl.formatMessage({ id: `${TEXTS}.ofAllMembers` }))}</h3>
       <dl>
         {TOTALS.map(([name, id]) => (
           <div key={name} className="flex items-baseline justify-between border-dividerBorder border-t py-3">
-            <dt className="text-sm text-typo-secondary first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.${id}` })}</dt>
+            <dt className="text-sm text-typo-secondary">{capital(intl.formatMessage({ id: `${TEXTS}.${id}` }))}</dt>
             <dd dir="ltr" className="font-bold text-lg text-typo-primary" data-testid={`time-tracks-${name}`}>
               {isWrong ? '' : upToDate === 'loading' ? <Spinner className="size-4" /> : hoursText(totals[name])}
             </dd>

@@ -32,7 +32,7 @@ export default function CameraPermissionModal({ isOpen, onClose, onClick }: Dial
             onClick()
           }}
         >
-          <span className="first-letter:uppercase">{intl.formatMessage({ id: 'modals.cameraPermission.button' })}</span>
+          {intl.formatMessage({ id: 'modals.cameraPermission.button' })}
         </Button>
       }
     >

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { HotkeyDefinitions } from '../../main/hotkeys'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -13,7 +14,7 @@ export default function HotkeysHelpModal({ isOpen, onClose }: DialogProps<'hotke
           <h3 className="mb-1 font-medium text-sm text-typo-secondary">{intl.formatMessage({ id: scopeTitleId })}</h3>
           {Object.values(hotkeys).map(({ titleId, keyCombination }) => (
             <div key={titleId} className="flex min-h-10 items-center justify-between gap-4 text-sm">
-              <span className="first-letter:uppercase">{intl.formatMessage({ id: titleId })}</span>
+              {capital(intl.formatMessage({ id: titleId }))}
               <kbd dir="ltr" className="rounded-md bg-background-backgroundLight px-2 py-0.5 font-mono text-typo-secondary text-xs">
                 {keyCombination}
               </kbd>

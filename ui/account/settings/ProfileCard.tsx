@@ -34,7 +34,7 @@ export function ProfileCard({ user }: { user: JsUser }) {
       </h3>
       <span className="text-primary text-xs">{intl.formatMessage({ id: 'modals.settings.profile.online' })}</span>
       <Button variant="contained" className="mt-3" data-testid="settings-editInfo-button" onPress={() => openModal('editProfile')}>
-        <span className="first-letter:uppercase">{intl.formatMessage({ id: 'modals.settings.profile.editInfo' })}</span>
+        {intl.formatMessage({ id: 'modals.settings.profile.editInfo' })}
       </Button>
     </div>
   )

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { ChevronRightIcon } from '../../kit/icons'
 import { Icon } from '../../kit/icons/Icon'
@@ -9,9 +10,7 @@ export function Section({ titleId, children }: { titleId?: string; children: Rea
   const intl = useIntl()
   return (
     <section className="border-background-backgroundLight border-t-8 px-6 py-3">
-      {titleId && (
-        <h3 className="pb-1 font-medium text-primary text-sm leading-7 first-letter:uppercase">{intl.formatMessage({ id: titleId })}</h3>
-      )}
+      {titleId && <h3 className="pb-1 font-medium text-primary text-sm leading-7">{capital(intl.formatMessage({ id: titleId }))}</h3>}
       {children}
     </section>
   )
@@ -46,7 +45,7 @@ export function Entry({
       )}
     >
       <Icon name={icon} className="w-5.5 shrink-0" />
-      <span className="min-w-0 flex-1 first-letter:uppercase">{intl.formatMessage({ id: textId })}</span>
+      <span className="min-w-0 flex-1">{capital(intl.formatMessage({ id: textId }))}</span>
       {hasPage && <ChevronRightIcon className="w-5" />}
     </button>
   )

@@ -12,7 +12,6 @@ import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { getMessages, loadTexts } from '../../../app/texts'
-import en from '../../../app/texts/en.json'
 import { ChatContext } from '../../conversation/chat-context'
 import { show } from '../../kit/testing'
 import { ComposeSection } from './section'
@@ -169,7 +168,7 @@ test.each<[string, Partial<JsGroup>]>([
 test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
   ['a blocked person is let in again', { isBlocked: true }, { peer: ANNA }, 'Unblock user', 'unblock'],
   ['a bot is asked to start', { isBlocked: false, isBot: true }, { peer: ANNA }, 'Start', 'send|/start'],
-  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, en.messages['showcase.join'], 'join'],
+  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, 'Join', 'join'],
 ])('%s', async (_, info, target, label, call) => {
   const bound = (_: unknown, deliver: (value: never) => void) => {
     deliver({ id: 12, members: [], ...info } as never)

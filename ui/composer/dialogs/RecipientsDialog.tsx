@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { useSaving } from '../../elements/use-saving'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
 import { PeopleSearch } from '../../groups/people-selection/PeopleSearch'
@@ -66,9 +66,9 @@ export function RecipientsDialog({
             disabled={count === 0}
             onPress={send}
             data-testid="recipients-send"
-            className="min-w-24 first-letter:uppercase"
+            className="min-w-24"
           >
-            {text(sendId)}
+            {capital(text(sendId))}
             {count > 0 && ` (${localizeDigits(count)})`}
           </Button>
         </>

@@ -44,7 +44,7 @@ export default function StickerPacksModal({ isOpen, onClose, packId, packAccessH
           color={isOwn ? 'error' : 'primary'}
           onPress={() => void change()}
           data-testid="sticker-pack-change"
-          className="min-w-24 first-letter:uppercase"
+          className="min-w-24"
         >
           {intl.formatMessage({ id: isOwn ? 'button.delete' : 'button.add' })}
         </Button>

@@ -8,7 +8,7 @@ import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
 import { agreed, postText, replaceText } from '../../../app/own-requests'
-import { percentText } from '../../../app/texts'
+import { capital, percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -203,8 +203,8 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         autoFocus
         testId="long-post-title"
       />
-      <div className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
-        {text('modals.longPost.body')}
+      <div className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
+        {capital(text('modals.longPost.body'))}
         <span aria-hidden="true" className="ms-1 text-error">
           *
         </span>

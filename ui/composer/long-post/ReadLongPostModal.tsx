@@ -4,7 +4,7 @@ import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -62,7 +62,7 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
         <LongPostBody html={body ?? ''} imageMap={imageMap} className="text-base" />
         {source && (
           <p className="mt-6 border-dividerBorder border-t pt-4 text-sm text-typo-secondary">
-            <span className="first-letter:uppercase">{intl.formatMessage({ id: 'modals.longPost.source' })}</span>:{' '}
+            {capital(intl.formatMessage({ id: 'modals.longPost.source' }))}:{' '}
             {sourceLink && isWebPage(sourceLink) ? (
               <a href={sourceLink} target="_blank" rel="noopener noreferrer" className="text-primary hover:underline">
                 {source}

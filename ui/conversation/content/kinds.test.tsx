@@ -74,7 +74,7 @@ test.each([
     ['Lunch', '5,000'],
     'Voucher, Lunch',
   ],
-  ['task', '{"_title":"Paint","_status":"DOING","num":4,"_list_id":9223372036854775807}', ['Paint', 'doing', '4'], 'Task, Paint'],
+  ['task', '{"_title":"Paint","_status":"DOING","num":4,"_list_id":9223372036854775807}', ['Paint', 'Doing', '4'], 'Task, Paint'],
   ['task', '{"_status":""}', ['Task'], 'Task'],
   ['transaction', '{"type":"OUT","amount":1500000.5,"title":"Rent","category_id":1}', ['1,500,000.5', 'Rent'], 'Transaction, Rent'],
   ['time_track', '{"start_date":1700000000000,"end_date":1700003600000,"miscellaneous_duration":0}', ['01:00'], 'work time'],

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { LockIcon } from '../../kit/icons'
 
@@ -18,11 +19,11 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
       data-testid={isShown ? 'unread-divider' : undefined}
       aria-hidden={!isShown}
       className={cx(
-        'my-2 bg-background-backgroundPaper/85 text-center font-medium text-primary text-xs leading-7 transition-opacity duration-500 first-letter:uppercase',
+        'my-2 bg-background-backgroundPaper/85 text-center font-medium text-primary text-xs leading-7 transition-opacity duration-500',
         !isShown && 'opacity-0',
       )}
     >
-      {intl.formatMessage({ id: 'message.unread' })}
+      {capital(intl.formatMessage({ id: 'message.unread' }))}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { useIsFetching } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { localizeDigits, numberText } from '../../../app/texts'
+import { capital, localizeDigits, numberText } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { LongList } from '../../kit/components/LongList'
@@ -32,7 +32,7 @@ export function AnswerText({
     case T.PICKER_TIME:
       return plainAnswer(element, value) || NOTHING
     case T.SWITCH:
-      return <span className="inline-block first-letter:uppercase">{plainAnswer(element, value)}</span>
+      return capital(plainAnswer(element, value))
     case T.EDITTEXT_NUMBER:
       return (
         <bdi>

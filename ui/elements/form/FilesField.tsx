@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
@@ -80,11 +80,11 @@ export function FilesField(props: AnswerProps) {
             startIcon={<DownloadIcon className="w-5 rotate-180" />}
             onPress={() => input.current?.click()}
           >
-            <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.upload' })}</span>
+            {capital(intl.formatMessage({ id: 'form.upload' }))}
           </Button>
           {answers.length > 1 && !disabled && (
             <Button color="secondary" onPress={() => onChange(null)}>
-              <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.clearAll' })}</span>
+              {intl.formatMessage({ id: 'form.clearAll' })}
             </Button>
           )}
           {!takesSeveral && !disabled && answers.length === 1 && (

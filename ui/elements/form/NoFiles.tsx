@@ -10,7 +10,7 @@ export function NoFiles({ openComments }: { openComments: () => void }) {
       text={intl.formatMessage({ id: 'modals.formSubmission.noFiles' })}
       action={
         <Button variant="tonal" onPress={openComments} data-testid="open-comments">
-          <span className="first-letter:uppercase">{intl.formatMessage({ id: 'modals.formSubmission.comments' })}</span>
+          {intl.formatMessage({ id: 'modals.formSubmission.comments' })}
         </Button>
       }
     />

@@ -23,7 +23,7 @@ export const Crumbs = ({ crumbs, children, testId }: { crumbs: readonly Crumb[];
               onClick={open}
               className="min-w-0 truncate rounded-md px-2 py-1 text-sm text-typo-secondary hover:text-primary"
             >
-              <bdi className="inline-block max-w-full truncate align-bottom first-letter:uppercase">{name}</bdi>
+              <bdi className="inline-block max-w-full truncate align-bottom">{name}</bdi>
             </button>
           ) : (
             <bdi aria-current="page" className="min-w-0 truncate px-2 font-medium text-sm text-typo-primary">

@@ -1,4 +1,4 @@
-import { FormattedMessage } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { AddIcon } from '../../kit/icons'
 
@@ -8,16 +8,10 @@ interface NewButtonProps {
   testId: string
 }
 
-const Words = ({ id }: { id: string }) => (
-  <span className="first-letter:uppercase">
-    <FormattedMessage id={id} />
-  </span>
-)
-
 /** Stands in the middle of an empty outline: whoever makes it should not have to look for the way in. */
 export const FirstButton = ({ textId, onPress, testId }: NewButtonProps) => (
   <Button variant="contained" size="large" startIcon={<AddIcon className="w-5" />} onPress={onPress} data-testid={testId}>
-    <Words id={textId} />
+    {useIntl().formatMessage({ id: textId })}
   </Button>
 )
 
@@ -33,7 +27,7 @@ export const NewButton = ({ textId, onPress, testId }: NewButtonProps) => (
       data-testid={testId}
       className="pointer-events-auto shadow-6"
     >
-      <Words id={textId} />
+      {useIntl().formatMessage({ id: textId })}
     </Button>
   </div>
 )

@@ -4,6 +4,7 @@ import { getWhitebrandValues } from '../../../app/brand'
 import { offeredTypes } from '../../../app/features/registry'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
+import { capital } from '../../../app/texts'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { GroupTypeIcon } from '../../kit/components/PeerAvatar'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -49,7 +50,7 @@ export default function SelectGroupTypeModal({ isOpen, onClose, parentNetworkId 
               <span className="flex size-14 items-center justify-center rounded-full border border-dividerBorder bg-background-backgroundPaper [--icon-color:var(--color-primary)]">
                 <GroupTypeIcon type={type} className="w-6" />
               </span>
-              <span className="first-letter:uppercase">{intl.formatMessage({ id: `groupTypes.${type}.title` })}</span>
+              {capital(intl.formatMessage({ id: `groupTypes.${type}.title` }))}
             </button>
           ))}
         </div>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { CheckIcon } from '../../kit/icons'
 
@@ -46,9 +47,7 @@ export function StepList({
               >
                 {isDone ? <CheckIcon className="w-4" /> : intl.formatNumber(index + 1)}
               </span>
-              <span className={cx('text-sm first-letter:uppercase', isOpen ? 'font-medium text-typo-primary' : 'text-typo-secondary')}>
-                {title}
-              </span>
+              <span className={cx('text-sm', isOpen ? 'font-medium text-typo-primary' : 'text-typo-secondary')}>{capital(title)}</span>
             </button>
             {isOpen && <div className="flex flex-col ps-10 pt-1 pb-2 animate-[fade-in_160ms_ease-out]">{content}</div>}
           </li>

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName } from '../../../api'
 import { useConversation } from '../../../app/chat/dialogs'
 import type { UiPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { PictureView } from '../../elements/avatar/PictureView'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
@@ -103,7 +104,7 @@ export function CommandRows({ commands }: { commands: readonly (MenuCommand | fa
           )}
         >
           {command.picture ?? <Icon name={command.icon ?? ''} className="w-5.5 shrink-0" />}
-          <span className="min-w-0 flex-1 first-letter:uppercase">{name}</span>
+          <span className="min-w-0 flex-1">{capital(name)}</span>
           {command.badge ? <CountBadge count={command.badge} max={99} /> : null}
         </button>
       )

@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode, Ref } from 'react'
 import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
+import { capital } from '../../../app/texts'
 import { cssColor, cssContrast, type KitColor } from './colors'
 import { cx } from './cx'
 import { Spinner } from './Spinner'
@@ -86,13 +87,7 @@ export function Button({
       <span className={cx('inline-flex min-w-0 items-center justify-center gap-2', isBusy && 'invisible')}>
         {startIcon}
         {/* Many texts are written small, to serve inside sentences too. */}
-        {truncateText ? (
-          <span className="truncate first-letter:uppercase">{children}</span>
-        ) : typeof children === 'string' ? (
-          <span className="first-letter:uppercase">{children}</span>
-        ) : (
-          children
-        )}
+        {truncateText ? <span className="truncate">{capital(children)}</span> : capital(children)}
       </span>
       {isBusy && <Spinner className="absolute size-4.5" />}
     </BaseButton>

@@ -4,6 +4,7 @@ import { Popover } from 'react-aria-components/Popover'
 import { Sheet, SheetBackdrop, SheetContent, SheetOverlay } from 'react-aria-components/Sheet'
 import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { useLayer } from '../hooks/layers'
 import { useIsTouch } from '../hooks/layout'
 import { CheckIcon, MoreVerticalIcon } from '../icons'
@@ -268,7 +269,7 @@ function Entries({
                 )}
               >
                 {command.picture ?? (command.icon ? <Icon name={command.icon} className="w-5" /> : hasPictures && <span className="w-5" />)}
-                <span className={cx('min-w-0 flex-1 truncate', command.textId && 'first-letter:uppercase')}>{name}</span>
+                <span className="min-w-0 flex-1 truncate">{command.textId ? capital(name) : name}</span>
                 {command.badge ? <CountBadge count={command.badge} /> : null}
                 {command.isOn && <CheckIcon color="primary" className="w-5" />}
               </MenuItem>

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { Heading } from 'react-aria-components/Heading'
-import { FormattedMessage } from 'react-intl'
+import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { ArrowBackIcon, CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
@@ -31,6 +32,7 @@ export function ModalHeader({
   actions,
   className,
 }: ModalHeaderProps) {
+  const intl = useIntl()
   const text = useKitTexts()
   const elsewhere = useContext(ElsewhereContext)
   return (
@@ -40,8 +42,8 @@ export function ModalHeader({
           <ArrowBackIcon />
         </IconButton>
       )}
-      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary first-letter:uppercase">
-        {titleFormattedMessageId ? <FormattedMessage id={titleFormattedMessageId} /> : title}
+      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary">
+        {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : title)}
         {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
       </Heading>
       {actions}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { Icon } from '../../kit/icons/Icon'
 
@@ -31,7 +32,7 @@ export const DrawerEntry = ({
     )}
   >
     <Icon name={icon} className="w-5.5" />
-    <span className="min-w-0 flex-1 truncate first-letter:uppercase">{children}</span>
+    <span className="min-w-0 flex-1 truncate">{capital(children)}</span>
     {end}
     {isChecked !== undefined && (
       <span

@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { conversations } from '../../../app/chat/dialogs'
 import { SidebarStore } from '../../../app/frame/sidebar'
 import { useSelected } from '../../../app/state'
+import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { categoriesOf, countCategory, readCounts } from './categories'
 
@@ -66,7 +67,7 @@ export function FiltersBar({ networkId }: { networkId: number | null }) {
               : 'bg-background-backgroundLight text-typo-secondary hover:text-typo-primary',
           )}
         >
-          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `filtersBar.${category}` })}</span>
+          {capital(intl.formatMessage({ id: `filtersBar.${category}` }))}
         </button>
       ))}
     </div>

@@ -5,7 +5,7 @@ import type { UiContent } from '../../../../app/messages/content'
 import { MessagesDB } from '../../../../app/messages/database'
 import { itemOf } from '../../../../app/messages/item'
 import type { UiMessage } from '../../../../app/messages/message'
-import { dayHere, isKeptDay } from '../../../../app/texts'
+import { capital, dayHere, isKeptDay } from '../../../../app/texts'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
 import { CheckIcon, CloseIcon, EditIcon, SyncIcon } from '../../../kit/icons'
@@ -35,25 +35,23 @@ export function GroupActivityMessageView({
     return { old, now, changes: taskChanges(old.data, now.data) }
   }, [before, after])
   const of = message && { message }
-  if (old.dataType !== 'task') return <ItemHead title={intl.formatMessage({ id: 'message.diffs.newChange' })} {...of} />
+  if (old.dataType !== 'task') return <ItemHead title={capital(intl.formatMessage({ id: 'message.diffs.newChange' }))} {...of} />
   const isDeleted = Object.keys(now.data).length === 0
   return (
     <div className="min-w-[min(13rem,100cqw-6rem)] py-1" data-testid="activity">
       {isDeleted && (
-        <div className="text-error text-sm leading-6 first-letter:uppercase">
-          {intl.formatMessage({ id: 'entities.project.deleteTask' })}
-        </div>
+        <div className="text-error text-sm leading-6">{capital(intl.formatMessage({ id: 'entities.project.deleteTask' }))}</div>
       )}
       <ItemHead title={lineOf(old.data._title)} {...of} />
       {!isDeleted && changes.length === 0 && (
-        <div className="mt-1 text-sm leading-6 first-letter:uppercase">{intl.formatMessage({ id: 'message.diffs.updatedTask' })}</div>
+        <div className="mt-1 text-sm leading-6">{capital(intl.formatMessage({ id: 'message.diffs.updatedTask' }))}</div>
       )}
       <ul className="mt-1.5 divide-y divide-current/12 divide-dashed border-current/12 border-t empty:hidden">
         {changes.map((change) => (
           <li key={change.nameId} className="py-1.5 text-sm leading-5">
             <span className="flex items-center gap-1.5 text-(--quiet)">
               {change.kind === 'status' ? <EditIcon className="w-4" color="secondary" /> : <SyncIcon className="w-4" color="secondary" />}
-              <span className="first-letter:uppercase">{intl.formatMessage({ id: change.nameId }).trim()}</span>
+              {capital(intl.formatMessage({ id: change.nameId }).trim())}
             </span>
             <Values change={change} />
           </li>

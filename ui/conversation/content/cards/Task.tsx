@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../../../app/messages/message'
-import { localizeDigits } from '../../../../app/texts'
+import { capital, localizeDigits } from '../../../../app/texts'
 import { TaskStatusIcons } from '../../../kit/icons/status'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { type CardData, lineOf } from './data'
@@ -11,14 +11,14 @@ export function ItemHead({ title, message }: { title: string; message?: UiMessag
   const intl = useIntl()
   return (
     <>
-      <div className="line-clamp-3 font-bold leading-6 first-letter:uppercase [overflow-wrap:anywhere]">
+      <div className="line-clamp-3 font-bold leading-6 [overflow-wrap:anywhere]">
         <bdi>
           <EmojiText text={title} />
         </bdi>
       </div>
       {message && (
         <span className="block truncate text-(--quiet) text-xs leading-5">
-          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'message.changedBy' })}</span>{' '}
+          {capital(intl.formatMessage({ id: 'message.changedBy' }))}{' '}
           <bdi className="font-bold text-(--link)">
             <EmojiText text={message.sender.title} />
           </bdi>
@@ -30,7 +30,7 @@ export function ItemHead({ title, message }: { title: string; message?: UiMessag
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="line-clamp-6 text-sm leading-6 [overflow-wrap:anywhere]">
-    <span className="inline-block text-(--quiet) first-letter:uppercase">{label}:</span> {children}
+    <span className="inline-block text-(--quiet)">{capital(label)}:</span> {children}
   </div>
 )
 
@@ -46,7 +46,7 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
   return (
     <div className="min-w-[min(13rem,100cqw-6rem)] py-1">
       <ItemHead
-        title={lineOf(data._title) || lineOf(data.text) || intl.formatMessage({ id: 'contentTypes.task' })}
+        title={lineOf(data._title) || lineOf(data.text) || capital(intl.formatMessage({ id: 'contentTypes.task' }))}
         {...(message && { message })}
       />
       <div className="mt-1.5 border-current/12 border-t pt-1.5">
@@ -54,7 +54,7 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
           <Row label={intl.formatMessage({ id: 'message.json.status' })}>
             <span className="inline-flex items-center gap-1 align-bottom">
               {StatusIcon && <StatusIcon className="w-5" />}
-              <span className="first-letter:uppercase">{intl.formatMessage({ id: `modal.editTask.statuses.${status}` })}</span>
+              {capital(intl.formatMessage({ id: `modal.editTask.statuses.${status}` }))}
             </span>
           </Row>
         )}

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { clockDigits, formatDateByLocale, localizeDigits } from '../../../../app/texts'
+import { capital, clockDigits, formatDateByLocale, localizeDigits } from '../../../../app/texts'
 import { TimeTrackIcon } from '../../../kit/icons'
 import { MessageText } from '../../text/MessageText'
 import { type CardData, lineOf, numberOf, timeOf } from './data'
@@ -32,13 +32,13 @@ export function TimeTrackMessageView({ data }: { data: CardData }) {
     <div className="min-w-[min(15rem,100cqw-6rem)] py-1">
       <div className="flex items-center gap-2.5 border-current/12 border-b pb-2">
         <TimeTrackIcon className="w-6" color="primary" />
-        <span className="text-sm first-letter:uppercase">{intl.formatMessage({ id: 'message.netTimeTrack' })}</span>
+        <span className="text-sm">{capital(intl.formatMessage({ id: 'message.netTimeTrack' }))}</span>
         <strong className="ms-auto ps-4 text-base">{span === null ? UNKNOWN : spanText(Math.max(0, span - errands))}</strong>
       </div>
       <dl className="grid grid-cols-[1fr_auto] gap-x-6 gap-y-0.5 pt-2 text-sm leading-6">
         {rows.map(([name, value]) => (
           <div key={name} className="contents">
-            <dt className="text-(--quiet) first-letter:uppercase">{label(name!)}</dt>
+            <dt className="text-(--quiet)">{capital(label(name!))}</dt>
             <dd className="text-end">{localizeDigits(value!)}</dd>
           </div>
         ))}

@@ -2,7 +2,7 @@ import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
-import { localizeDigits } from '../../../../app/texts'
+import { capital, localizeDigits } from '../../../../app/texts'
 import { askedAmount, payableDays } from '../../../elements/payment-request'
 import { Button } from '../../../kit/components/Button'
 import { lazyUnit } from '../../../kit/lazy-unit'
@@ -37,7 +37,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
           <dl className="mt-1 text-sm leading-5">
             {rows.map(([name, value]) => (
               <div key={name} className="mb-1.5">
-                <dt className="text-(--quiet) text-xs leading-4 first-letter:uppercase">{text(`modals.wallet.voucherPayment.${name}`)}</dt>
+                <dt className="text-(--quiet) text-xs leading-4">{capital(text(`modals.wallet.voucherPayment.${name}`))}</dt>
                 <dd className="[overflow-wrap:anywhere]">{value}</dd>
               </div>
             ))}
@@ -66,7 +66,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
           data-testid="voucher"
           onPress={() => openModal(action, { reference })}
         >
-          <span className="first-letter:uppercase">{text(message.isOut ? 'wallet.viewVoucher' : 'wallet.payment')}</span>
+          {text(message.isOut ? 'wallet.viewVoucher' : 'wallet.payment')}
         </Button>
       )}
     </div>

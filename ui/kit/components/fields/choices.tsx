@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { percentText } from '../../../../app/texts'
+import { capital, percentText } from '../../../../app/texts'
 import { CheckIcon, StarFilledIcon, StarIcon } from '../../icons'
 import { blackOrWhiteText } from '../../theme/color'
 import { MATERIAL_600_COLORS } from '../../theme/palettes'
@@ -20,7 +20,7 @@ export function SwitchField({ value, onChange, label, hint, disabled, testId, cl
       className={cx('relative flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-70', className)}
     >
       <span className="flex min-w-0 flex-1 flex-col">
-        <span className="text-sm text-typo-primary first-letter:uppercase">{frame.name}</span>
+        <span className="text-sm text-typo-primary">{capital(frame.name)}</span>
         {frame.message && <span className="text-typo-secondary text-xs">{frame.message}</span>}
       </span>
       <input
@@ -72,7 +72,7 @@ export function CheckboxField({
         className="peer sr-only"
       />
       <Tick className={FOCUS} isOn={value} />
-      {children ?? <span className="block first-letter:uppercase">{frame.name}</span>}
+      {children ?? capital(frame.name)}
     </label>
   )
 }

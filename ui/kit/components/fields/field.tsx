@@ -11,7 +11,7 @@ import {
   useState,
 } from 'react'
 import { useIntl } from 'react-intl'
-import { isRtl, latinDigits } from '../../../../app/texts'
+import { capital, isRtl, latinDigits } from '../../../../app/texts'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 
@@ -162,8 +162,8 @@ export function FieldFrame({
   return (
     <div className={cx('flex min-w-0 flex-col break-words', disabled && 'opacity-70', className)}>
       {name && (
-        <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
-          {name}
+        <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
+          {capital(name)}
           {required && (
             <span aria-hidden="true" className="ms-1 text-error">
               *
@@ -174,12 +174,9 @@ export function FieldFrame({
       {children}
       <div
         id={`${id}-message`}
-        className={cx(
-          'min-h-8 px-0.5 pt-0.5 pb-3.5 text-xs leading-4 first-letter:uppercase',
-          isInvalid ? 'text-error' : 'text-typo-secondary',
-        )}
+        className={cx('min-h-8 px-0.5 pt-0.5 pb-3.5 text-xs leading-4', isInvalid ? 'text-error' : 'text-typo-secondary')}
       >
-        {message}
+        {capital(message)}
       </div>
     </div>
   )
