@@ -85,7 +85,7 @@ describe('a message shows as what it is', () => {
   test.each<[UiContent, string]>([
     [{ content: 'text', text: 'hello *you*' }, 'hello you'],
     [{ content: 'service', text: 'Ali joined' }, 'Ali joined'],
-    [{ content: 'servicegroupact', text: '', before: '{"a":1}', after: 'no item', who: 2, where: 0 }, 'new act is done'],
+    [{ content: 'servicegroupact', text: '', before: '{"a":1}', after: 'no item', who: 2, where: 0 }, 'New act is done'],
     [{ content: 'document', ...file }, 'plan.pdf'],
     [{ content: 'voice', ...file, duration: 65_000 }, '1:05'],
     [{ content: 'video', ...file, ...picture, duration: 5 }, '0:05'],
@@ -110,7 +110,7 @@ describe('a message shows as what it is', () => {
     [{ content: 'json', dataType: 'time_track', data: { start_date: 0, end_date: '34200000', miscellaneous_duration: 30 } }, '09:00'],
     [
       { content: 'json', dataType: 'voucher', data: { name: 'Tea', amounts: ['50000', '9000'], currency: 365 } },
-      'from 9,000 Toman until 50,000',
+      '9,000 / 50,000',
     ],
     [{ content: 'json', dataType: 'of a later version', data: {} }, 'not supported'],
     [{ content: 'unsupported' }, 'not supported'],
