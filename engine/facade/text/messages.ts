@@ -44,7 +44,12 @@ type Values = Readonly<Record<string, string | number>>
 export function createMessageTexts(i18n: I18n, people: People, appName: string) {
   const { getText } = i18n
 
-  const getTextForUser = (uid: number, key: string) => getText(key, uid === people.ownUid() ? ['you'] : variantsOf(people.user(uid)?.sex))
+  /** `aboutUid` is whom it was done to: some languages decline "you". */
+  function getTextForUser(uid: number, key: string, aboutUid?: number) {
+    const own = people.ownUid()
+    if (uid === own) return getText(key, ['you'])
+    return getText(key, [...(aboutUid === own ? ['thee'] : []), ...variantsOf(people.user(uid)?.sex)])
+  }
 
   function formatPerformerName(uid: number): string {
     if (uid === people.ownUid()) return getText('language.referencing.you') ?? ''
@@ -63,11 +68,12 @@ export function createMessageTexts(i18n: I18n, people: People, appName: string) 
   const inPerson = (uid: number, text: string) =>
     i18n.languageCode === 'fa' && uid === people.ownUid() && text !== CHANNEL_CREATED ? `${text}ید` : text
 
-  function performed(uid: number, key: string, values: Values): string | null {
-    const text = getTextForUser(uid, key)
+  function performed(uid: number, key: string, values: Values, aboutUid?: number): string | null {
+    const text = getTextForUser(uid, key, aboutUid)
     return text === null ? null : fill(inPerson(uid, text), { name: formatPerformerName(uid), ...values })
   }
-  const formatPerformerText = (uid: number, key: string, values: Values = {}) => performed(uid, key, values) ?? key
+  const formatPerformerText = (uid: number, key: string, values: Values = {}, aboutUid?: number) =>
+    performed(uid, key, values, aboutUid) ?? key
   const formatPerformerTextOrEmpty = (uid: number, key: string) => performed(uid, key, {}) ?? ''
 
   /** Channels say what was changed, not who did it; only a few of their texts name somebody. */
@@ -122,9 +128,9 @@ export function createMessageTexts(i18n: I18n, people: People, appName: string) 
       case 'SERVICE_CREATED':
         return formatPerformerText(senderId, `${kind}.created`)
       case 'SERVICE_ADD':
-        return formatPerformerText(person, `${kind}.invited`, { name_added: formatReferencedName(relatedUid) })
+        return formatPerformerText(person, `${kind}.invited`, { name_added: formatReferencedName(relatedUid) }, relatedUid)
       case 'SERVICE_KICK':
-        return formatPerformerText(person, `${kind}.kicked`, { name_kicked: formatReferencedName(relatedUid) })
+        return formatPerformerText(person, `${kind}.kicked`, { name_kicked: formatReferencedName(relatedUid) }, relatedUid)
       case 'SERVICE_LEAVE':
         return formatPerformerText(senderId, `${kind}.left`)
       case 'SERVICE_JOINED':
@@ -196,11 +202,21 @@ export function createMessageTexts(i18n: I18n, people: People, appName: string) 
         return formatPerformerText(senderId, `${kind}.created`)
       case 'serviceUserInvited': {
         const { addedUid } = content
-        return formatPerformerText(isChannel ? addedUid : senderId, `${kind}.invited`, { name_added: formatReferencedName(addedUid) })
+        return formatPerformerText(
+          isChannel ? addedUid : senderId,
+          `${kind}.invited`,
+          { name_added: formatReferencedName(addedUid) },
+          addedUid,
+        )
       }
       case 'serviceUserKicked': {
         const { kickedUid } = content
-        return formatPerformerText(isChannel ? kickedUid : senderId, `${kind}.kicked`, { name_kicked: formatReferencedName(kickedUid) })
+        return formatPerformerText(
+          isChannel ? kickedUid : senderId,
+          `${kind}.kicked`,
+          { name_kicked: formatReferencedName(kickedUid) },
+          kickedUid,
+        )
       }
       case 'serviceMessageArchived':
         return formatPerformerText(senderId, `${kind}.archived`, { rid_size: content.ridSize })

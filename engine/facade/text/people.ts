@@ -28,7 +28,8 @@ export const formatCount = (i18n: I18n, key: 'groups.members' | 'presence.member
   fill(i18n.getPluralText(key, count) ?? '', { count })
 
 /** Without a name: what a private conversation shows under the partner's own. */
-export const formatUserTyping = (i18n: I18n, name: string): string => fill(i18n.getText('typing.user') ?? '', { user: name })
+export const formatUserTyping = (i18n: I18n, name: string): string =>
+  fill(i18n.getText('typing.user', name ? ['other'] : ['alone', 'other']) ?? '', { user: name })
 
 export function formatTyping(i18n: I18n, names: readonly string[]): string {
   const [first = '', ...others] = names

@@ -57,7 +57,7 @@ test('a missing text is told, not made up', () => {
 })
 
 type Tree = { readonly [name: string]: string | Tree }
-const VARIANTS = new Set(['you', 'male', 'female', 'other', 'one', 'short', 'full', 'compact'])
+const VARIANTS = new Set(['you', 'thee', 'alone', 'male', 'female', 'other', 'one', 'short', 'full', 'compact'])
 /** Every key without its variants, and the placeholders that any of them uses. */
 function keysOf(tree: Tree, prefix = '', keys = new Map<string, Set<string>>()) {
   for (const [name, value] of Object.entries(tree)) {
@@ -153,6 +153,7 @@ test('members are counted, and who types is named', () => {
   expect([['A'], ['A', 'B'], ['A', 'B', 'C']].map(en.formatTyping)).toEqual(['A is typing', 'A and B are typing', 'A, B and C are typing'])
   expect(fa.formatTyping(['علی', 'سارا', 'رضا'])).toBe('علی، سارا و رضا در حال نوشتن هستند')
   expect(en.formatUserTyping('')).toBe(' is typing')
+  expect([ar.formatUserTyping(''), ar.formatTyping(['A'])]).toEqual(['جارٍ الكتابة', 'A: جارٍ الكتابة'])
 })
 
 test.each<[ContentType, string | null, sender: number, related: number, GroupType, english: string | null, persian: string | null]>([
@@ -193,9 +194,9 @@ const setting = (key: string) =>
   )
 
 test.each<[name: string, content: ServiceContent, sender: number, GroupType, english: string, arabic: string]>([
-  ['created', service('serviceGroupCreated', {}), 4, 'OTHER', 'سارا created the group', 'أنشأت سارا المجموعة'],
+  ['created', service('serviceGroupCreated', {}), 4, 'OTHER', 'سارا created the group', 'تم إنشاء المجموعة · سارا'],
   ['created by oneself', service('serviceGroupCreated', {}), 1, 'FORUM', 'You created the forum', 'أنشأت المنتدى'],
-  ['invited', service('serviceUserInvited', { addedUid: 1 }), 2, 'GROUP', 'Benny invited You', 'قام Benny بإضافة حسابك إلى المجموعة'],
+  ['invited', service('serviceUserInvited', { addedUid: 1 }), 2, 'GROUP', 'Benny invited You', 'تمت إضافتك إلى المجموعة · Benny'],
   ['invited to a channel', service('serviceUserInvited', { addedUid: 2 }), 1, 'CHANNEL', 'Invited Benny', 'تمت إضافة Benny إلى القناة'],
   [
     'renamed',
@@ -203,7 +204,7 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
     3,
     'GROUP',
     '{title} changed the group name to "{name}"',
-    'غيّرت {title} اسم المجموعة إلى «{name}»',
+    'تم تغيير اسم المجموعة إلى «{name}» · {title}',
   ],
   [
     'a topic taken away',
@@ -211,7 +212,7 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
     2,
     'GROUP',
     'Benny changed the group topic',
-    'غيّر Benny موضوع المجموعة',
+    'تم تغيير موضوع المجموعة · Benny',
   ],
   [
     'a photo taken away',
@@ -219,18 +220,32 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
     2,
     'SHOP',
     'Benny removed the shop photo',
-    'أزال Benny صورة المتجر',
+    'تمت إزالة صورة المتجر · Benny',
   ],
-  ['a setting with its own text', setting('meta-network-color'), 2, 'NETWORK', 'Benny changed the network color', 'غيّر Benny لون الشبكة'],
+  [
+    'a setting with its own text',
+    setting('meta-network-color'),
+    2,
+    'NETWORK',
+    'Benny changed the network color',
+    'تم تغيير لون الشبكة · Benny',
+  ],
   [
     "a member's setting",
     setting('meta-member-pos_17'),
     2,
     'NETWORK',
     'Benny changed the network user position',
-    'غيّر Benny منصب أحد أعضاء الشبكة',
+    'تم تغيير منصب أحد أعضاء الشبكة · Benny',
   ],
-  ['a setting without', setting('meta-pinned-message'), 2, 'NETWORK', 'Benny changed the network settings', 'غيّر Benny إعدادات الشبكة'],
+  [
+    'a setting without',
+    setting('meta-pinned-message'),
+    2,
+    'NETWORK',
+    'Benny changed the network settings',
+    'تم تغيير إعدادات الشبكة · Benny',
+  ],
   ['a setting of a channel', setting('other'), 2, 'CHANNEL', 'The channel settings changed', 'تم تغيير إعدادات القناة'],
   ['a message pinned in a channel', setting('meta-pinned-message'), 2, 'CHANNEL', 'Benny Pinned a message', 'تم تثبيت رسالة'],
   ['anything else', createServiceContent('own text'), 2, 'GROUP', 'own text', 'own text'],
@@ -242,7 +257,17 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
 test('Turkish verbs follow the person, and what stands behind a name has none', () => {
   const created = service('serviceGroupCreated', {})
   expect(tr.formatServiceMessage(2, created, 'PROJECT')).toBe('Benny projeyi oluşturdu')
-  expect(tr.formatServiceMessage(1, created, 'PROJECT')).toBe('Siz projeyi oluşturdunuz')
+  expect(tr.formatServiceMessage(1, created, 'PROJECT')).toBe('Projeyi oluşturdunuz')
+  const added = [
+    [1, 2],
+    [2, 4],
+    [2, 1],
+  ] as const
+  expect(added.map(([uid, addedUid]) => tr.formatServiceMessage(uid, service('serviceUserInvited', { addedUid }), 'GROUP'))).toEqual([
+    'Benny adlı kişiyi gruba eklediniz',
+    'Benny, سارا adlı kişiyi gruba ekledi',
+    'Benny sizi gruba ekledi',
+  ])
   expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('yeni toplantı')
   expect([tr.formatGroupMembers(10), tr.formatOnlineMembers(2)]).toEqual(['10 üye', '2 çevrimiçi'])
 })
