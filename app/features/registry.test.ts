@@ -14,6 +14,7 @@ test('each feature names all kinds of items that it reads: others never reach it
 test('each type of group that can be made has the texts that screens ask for', () => {
   const asked = [
     'groupTypes.*.title',
+    'groupTypes.*.name',
     'filtersBar.*',
     'button.createGroup.*',
     ...['title', 'setGroupName', 'setGroupMembers'].map((one) => `modals.createGroup.${one}.*`),

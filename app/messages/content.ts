@@ -11,7 +11,7 @@ import type {
 import { Api } from '../../api'
 import { ContentHeader, DocumentHeader, ServiceHeader } from '../../api/headers'
 import { list, number, textOrNull as optional, record, text, wordsIn } from '../../api/read'
-import { formatFileSize, formatText, getMessages } from '../texts'
+import { formatFileSize, formatText, groupKind } from '../texts'
 import { readJsonMessage } from './json'
 import type { Lookup } from './lookup'
 import { ownFileUrl } from './own-files'
@@ -225,7 +225,7 @@ function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: Sen
     nameKicked: event.kickedUid ? nameOf(event.kickedUid) : '',
     title: text(event.title),
     about: text(event.about),
-    type: type ? (getMessages()[`groupTypes.${type}.title`] ?? '') : '',
+    ...groupKind(type),
   })
   if (header !== ServiceHeader.ACT) return { content: 'service', text: line }
   return {

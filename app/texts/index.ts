@@ -93,6 +93,12 @@ export const beforeAnswer = (title = ''): string => (/[?؟:]\s*$/.test(title) ? 
 /** Both as one text: "Colour: Red". */
 export const answered = (title: string, answer: string): string => (title ? `${beforeAnswer(title)} ${answer || '-'}` : answer)
 
+/** What sentences about a group are given: its kind as a word, and its code for languages whose word changes with the sentence. */
+export const groupKind = (type: string | null | undefined): { type: string; kind: string } => ({
+  type: getMessages()[`groupTypes.${type}.title`] ?? '',
+  kind: type ?? '',
+})
+
 /** The id of the text that names a value of other programs. One that has no name here stands for itself. */
 export function nameOf(kind: string, value: string | number): string {
   const id = `${kind}.${value}`

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { groupKind } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -25,8 +26,7 @@ export default function ConfirmModal({
   }
   const { id, values } = typeof textID === 'string' ? { id: textID, values: undefined } : textID
   // Sentences name the kind of group in the language of the page, callers by its type.
-  const type = values && 'type' in values ? text(`groupTypes.${values.type}.title`) : undefined
-  const all = { ...values, ...(type && { type }) }
+  const all = { ...values, ...(values && 'type' in values && groupKind(String(values.type))) }
   const done = effects.flatMap(([name, count]) => (count > 0 ? text(`modals.confirm.effects.${name}`, { count }) : []))
   return (
     <ModalFrame

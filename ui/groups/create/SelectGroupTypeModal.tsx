@@ -50,7 +50,7 @@ export default function SelectGroupTypeModal({ isOpen, onClose, parentNetworkId 
               <span className="flex size-14 items-center justify-center rounded-full border border-dividerBorder bg-background-backgroundPaper [--icon-color:var(--color-primary)]">
                 <GroupTypeIcon type={type} className="w-6" />
               </span>
-              {capital(intl.formatMessage({ id: `groupTypes.${type}.title` }))}
+              {capital(intl.formatMessage({ id: `groupTypes.${type}.name` }))}
             </button>
           ))}
         </div>

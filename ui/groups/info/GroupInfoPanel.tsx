@@ -157,7 +157,7 @@ function NetworkParentRow({ gid }: { gid: number }) {
   const { data } = useEntity(gid, 'group')
   return (
     data && (
-      <Fact icon="Network" caption={intl.formatMessage({ id: `groupTypes.${data.type}.title` })}>
+      <Fact icon="Network" caption={intl.formatMessage({ id: `groupTypes.${data.type}.name` })}>
         <EmojiText text={data.name} />
       </Fact>
     )

@@ -36,7 +36,7 @@ export function PeerRow({ result: { peerInfo }, ...state }: State & { result: Js
   const intl = useIntl()
   const { peer, title, avatar, placeholder, userName, isVerified } = peerInfo
   const type = peer.type === 'group' ? groupStore(peer.id).getState()?.type : undefined
-  const kind = peer.type === 'user' ? 'contentTypes.user' : `groupTypes.${type ?? 'group'}.title`
+  const kind = peer.type === 'user' ? 'contentTypes.user' : `groupTypes.${type ?? 'group'}.name`
   return (
     <ListItem
       {...state}
@@ -84,7 +84,7 @@ export function JoinRow({ group, network, onJoin, ...state }: State & { group: J
       }
       line={
         <span className="truncate">
-          {capital(intl.formatMessage({ id: `groupTypes.${group.type}.title` }))} · {network}
+          {capital(intl.formatMessage({ id: `groupTypes.${group.type}.name` }))} · {network}
         </span>
       }
       lineEnd={

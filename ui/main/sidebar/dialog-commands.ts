@@ -6,7 +6,7 @@ import { ask, openModal } from '../../../app/modals'
 import { changeSetting, isChatType, setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { pathWithout } from '../../../app/peers/routes'
-import { capital, formatText, getFormatter } from '../../../app/texts'
+import { capital, formatText, getFormatter, groupKind } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
@@ -37,11 +37,10 @@ async function leave(peer: UiPeer): Promise<void> {
 export function dialogCommands({ peer: { peer, title }, type, isNotificationsEnabled }: JsDialog): readonly (MenuCommand | false)[] {
   const isGroup = isGroupPeer(peer)
   const group = isGroup ? Api.getGroup(peer.id) : null
-  const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
   const user = isGroup || peer.id === Api.getUid() ? null : Api.getUser(peer.id)
   return [
     {
-      text: isGroup ? capital(formatText('menu.groupActions.info', { type: kind })) : formatText('tooltip.toolbar.info'),
+      text: isGroup ? capital(formatText('menu.groupActions.info', groupKind(type))) : formatText('tooltip.toolbar.info'),
       icon: 'About',
       run: () => openModal('dialogInfo', { info: isGroup ? group : Api.getUser(peer.id), peer }),
     },
@@ -82,7 +81,6 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
   const group = isGroup ? Api.getGroup(peer.id) : null
   const isOwn = group?.canDelete ?? false
   const type = group?.type ?? 'group'
-  const kind = formatText(`groupTypes.${type}.title`)
   const values = { name: title, type }
   const isMember = group?.isMember ?? false
   const isSaved = !isGroup && peer.id === Api.getUid()
@@ -110,13 +108,13 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
     isMember &&
       !isOwn &&
       type !== 'showcase' && {
-        text: formatText('menu.groupActions.leave', { type: kind }),
+        text: formatText('menu.groupActions.leave', groupKind(type)),
         icon: 'LogOut',
         isDanger: true,
         run: async () => (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values })) && end(leave(peer)),
       },
     isOwn && {
-      text: formatText('menu.groupActions.delete', { type: kind }),
+      text: formatText('menu.groupActions.delete', groupKind(type)),
       icon: 'Delete',
       isDanger: true,
       run: async () => {

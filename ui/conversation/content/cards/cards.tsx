@@ -28,8 +28,8 @@ export const CARDS: Readonly<Record<string, Card>> = {
   transaction: { nameId: 'contentTypes.transaction', View: TransactionMessageView, Picture: TransactionPicture, endsInLine: true },
   time_track: { nameId: 'compose.timeTrack', View: TimeTrackMessageView },
   voucher: { nameId: 'compose.voucher', View: VoucherMessageView },
-  wg_form: { nameId: 'groupTypes.form.title' },
-  forwarded_form: { nameId: 'groupTypes.form.title' },
+  wg_form: { nameId: 'groupTypes.form.name' },
+  forwarded_form: { nameId: 'groupTypes.form.name' },
   admin_list: { View: AdminCard, endsInLine: true },
   admin_tag: { View: AdminCard, endsInLine: true },
 }
