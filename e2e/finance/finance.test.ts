@@ -147,7 +147,7 @@ test('somebody asks for money in a conversation, and the other pays it once', as
   await row(sara, 'Daniel Novak').click()
   await sara.getByTestId('compose-field').waitFor()
   await sara.getByTestId('speed-dial').click()
-  await sara.getByRole('menuitem').filter({ hasText: 'قبض' }).click()
+  await sara.getByRole('menuitem').filter({ hasText: 'درخواست پرداخت' }).click()
   await sara.getByTestId('voucher-title').fill('ناهار')
   await sara.getByTestId('voucher-amount').pressSequentially('۲۵۰۰۰۰')
   await sara.getByTestId('voucher-create').click()

@@ -80,7 +80,7 @@ describe('making a group', () => {
     expect(screen.getByText(/^An ID begins with an English letter/)).toBeTruthy()
     type('dialogManagement-publicLink', 'taken')
     create()
-    await screen.findByText('Your id is invalid or has been taken before')
+    await screen.findByText('This ID is invalid or already taken')
     expect(onClose).not.toHaveBeenCalled()
     await waitFor(() => expect(screen.getByTestId('place').textContent).toBe('/im/g9'))
     type('dialogManagement-publicLink', 'free')

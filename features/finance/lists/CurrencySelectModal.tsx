@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -27,7 +28,7 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
     >
       <Select<number>
         labelId="modals.transaction.currency"
-        options={CURRENCIES.map((id) => ({ id, label: intl.formatMessage({ id: currencyName(id) }) }))}
+        options={CURRENCIES.map((id) => ({ id, label: capital(intl.formatMessage({ id: currencyName(id) })) }))}
         value={fields.currency}
         onChange={(chosen) => chosen && set('currency', chosen)}
         isSearchable={false}

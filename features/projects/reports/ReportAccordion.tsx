@@ -72,7 +72,7 @@ function TaskFigures({ tasks, isPerson, now }: { tasks: readonly CompiledTask[];
       <StatusSegmentBar counts={counts} total={total} />
       <dl className="flex flex-col gap-2">
         <Fact name={text('project.reports.totalTasks')}>
-          {works(total)} ({isPerson ? `${share} ${text('project.statuses.done')}` : share})
+          {works(total)} ({isPerson ? intl.formatMessage({ id: 'project.statuses.shareDone' }, { share }) : share})
         </Fact>
         <Fact name={text('project.reports.tasksDeadline')}>{deadline === null ? '—' : formatReportDate(deadline)}</Fact>
         <Fact name={text('project.reports.overdueTasks')}>{works(overdue)}</Fact>

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
@@ -21,6 +21,7 @@ import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
@@ -219,8 +220,9 @@ function TaskEditor({
       />
     </div>
   )
-  const thread = (filter: typeof onlyComments, isWritable: boolean) =>
-    rid && !isGone && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} />
+  const thread = (filter: typeof onlyComments, isWritable: boolean, empty?: ReactNode) =>
+    rid &&
+    !isGone && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} empty={empty} />
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -280,7 +282,12 @@ function TaskEditor({
               ),
               content: thread(onlyComments, canWrite),
             },
-            { id: 'activities', testId: 'activities', label: text('modals.task.activities'), content: thread(activities, false) },
+            {
+              id: 'activities',
+              testId: 'activities',
+              label: text('modals.task.activities'),
+              content: thread(activities, false, <EmptyScreen text={text('message.dialog.noActivity')} />),
+            },
           ]}
         />
       ) : (
