@@ -108,10 +108,7 @@ describe('a message shows as what it is', () => {
     [{ content: 'json', dataType: 'task', data: { _title: 'Paint the wall' } }, 'Paint the wall'],
     [{ content: 'json', dataType: 'transaction', data: { type: 'IN', amount: '1500000', title: 'rent' } }, '1,500,000\u00a0Toman'],
     [{ content: 'json', dataType: 'time_track', data: { start_date: 0, end_date: '34200000', miscellaneous_duration: 30 } }, '09:00'],
-    [
-      { content: 'json', dataType: 'voucher', data: { name: 'Tea', amounts: ['50000', '9000'], currency: 365 } },
-      '9,000 / 50,000',
-    ],
+    [{ content: 'json', dataType: 'voucher', data: { name: 'Tea', amounts: ['50000', '9000'], currency: 365 } }, '9,000 / 50,000'],
     [{ content: 'json', dataType: 'of a later version', data: {} }, 'not supported'],
     [{ content: 'unsupported' }, 'not supported'],
     [{ content: 'kind of tomorrow' } as never, 'not supported'],
