@@ -51,6 +51,18 @@ const TEXTS = {
     'حرّك الخريطة بإصبعين',
     'Haritayı iki parmakla hareket ettirin',
   ],
+  placeNumbers: [
+    'عرض و طول جغرافیایی، مانند 35.70,51.39',
+    'Latitude and longitude, such as 35.70,51.39',
+    'خط العرض وخط الطول، مثل 35.70,51.39',
+    'Enlem ve boylam, örneğin 35.70,51.39',
+  ],
+  placeUnclear: [
+    'عرض و طول جغرافیایی را مانند 35.70,51.39 بنویسید',
+    'Write latitude and longitude as in 35.70,51.39',
+    'اكتب خط العرض وخط الطول مثل 35.70,51.39',
+    'Enlem ve boylamı 35.70,51.39 gibi yazın',
+  ],
   remove: ['حذف', 'Remove', 'إزالة', 'Kaldır'],
   choose: ['انتخاب کنید', 'Choose', 'اختر', 'Seçin'],
   today: ['امروز', 'Today', 'اليوم', 'Bugün'],

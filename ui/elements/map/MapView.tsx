@@ -43,7 +43,7 @@ export function MapView({
   markers?: readonly MapMark[]
   /** Says something about a place, until it is closed. */
   popup?: { place: Place; text: string }
-  /** Hears where the map was pressed. */
+  /** Hears where the map was pressed. By keyboard the arrows move it, and Enter takes its middle. */
   onChange?: (place: Place) => void
   /** Offers to take the place away again. */
   onRemove?: (() => void) | false
@@ -78,6 +78,7 @@ export function MapView({
         pitchWithRotate: false,
         cooperativeGestures: !isAlone,
         locale: {
+          'Map.Title': intl.formatMessage({ id: 'modals.meeting.map' }),
           'CooperativeGesturesHandler.WindowsHelpText': text('mapWheel'),
           'CooperativeGesturesHandler.MacHelpText': text('mapWheelMac'),
           'CooperativeGesturesHandler.MobileHelpText': text('mapFingers'),
@@ -89,8 +90,16 @@ export function MapView({
         },
       })
       made.touchZoomRotate.disableRotation()
-      made.on('click', ({ lngLat: { lat, lng } }) => {
+      // Screen readers then leave the arrow keys to it.
+      made.getCanvas().role = 'application'
+      const choose = ({ lat, lng }: { lat: number; lng: number }) => {
         if (!latest.current.disabled) latest.current.onChange?.([lat, lng])
+      }
+      made.on('click', ({ lngLat }) => choose(lngLat))
+      made.getCanvas().addEventListener('keydown', (event) => {
+        if (event.key !== 'Enter' || !latest.current.onChange) return
+        event.preventDefault()
+        choose(made.getCenter())
       })
       made.on('error', ({ error }) => console.warn('A piece of the map is missing', error))
       setMap(made)
@@ -116,11 +125,9 @@ export function MapView({
     <div className={cx('relative overflow-hidden bg-background-backgroundLight', className)} dir="ltr" data-testid="map">
       <div
         ref={frame}
-        role="application"
-        aria-label={intl.formatMessage({ id: 'modals.meeting.map' })}
         // Its pictures come light only; turned over they suit the night, and keep their colours.
         className={cx(
-          'size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]',
+          'peer size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]',
           '[&_.maplibregl-cooperative-gesture-screen>*]:[unicode-bidi:plaintext]',
           '[&_.maplibregl-popup-close-button]:m-0.5 [&_.maplibregl-popup-close-button]:size-5 [&_.maplibregl-popup-close-button]:rounded-full [&_.maplibregl-popup-close-button]:text-black',
         )}
@@ -133,6 +140,13 @@ export function MapView({
           {popup && <Notice key={`${popup.place} ${popup.text}`} map={map} {...popup} />}
           {children}
         </MapContext>
+      )}
+      {/* What Enter takes. */}
+      {onChange && !disabled && (
+        <span
+          aria-hidden="true"
+          className="pointer-events-none absolute inset-0 m-auto hidden size-6 rounded-full border-2 border-black bg-white/40 peer-has-[canvas:focus-visible]:block"
+        />
       )}
       {onRemove && !disabled && (
         <Button
