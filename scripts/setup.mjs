@@ -6,6 +6,12 @@ import path from 'node:path'
 export const root = path.resolve(import.meta.dirname, '..')
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 
+// Newer Nodes have a `localStorage` of their own: it hides the page's in tests, and warns while the page is built. All that is started
+// from here goes without it.
+const WITHOUT_STORAGE = '--no-experimental-webstorage'
+if (process.allowedNodeEnvironmentFlags.has(WITHOUT_STORAGE))
+  process.env.NODE_OPTIONS = [process.env.NODE_OPTIONS, WITHOUT_STORAGE].filter(Boolean).join(' ')
+
 /** Installs the packages when they are missing or older than the lock file says. */
 export function ensurePackages() {
   const lock = readFileSync(path.join(root, 'package-lock.json'), 'utf8')
