@@ -7,6 +7,8 @@ export default defineConfig({
     // Only to end what hangs: on a busy machine everything takes many times as long.
     testTimeout: 240_000,
     hookTimeout: 240_000,
+    // What is broken in the middle lets almost every test wait until its end.
+    bail: 5,
     setupFiles: ['scripts/test-patience.ts'],
     pool: 'threads',
   },

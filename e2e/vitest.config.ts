@@ -12,6 +12,7 @@ export default defineConfig({
     // A busy machine takes its time; where all is well nobody waits for these.
     testTimeout: 600_000,
     hookTimeout: 600_000,
+    bail: 5,
     expect: { poll: { timeout: 120_000 } },
   },
 })

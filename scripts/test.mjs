@@ -13,17 +13,23 @@ process.env.CHROMIUM_PATH = chromium
 
 const bin = (name) => path.join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name)
 const times = []
+const running = new Set()
+/** How tests end that have given up after too many faults (`given-up.ts`). What runs beside them would only wait for the same. */
+const GIVEN_UP = 3
 
 /** Prints what a step says in one piece once it has ended: several run at once. */
 function step(name, program, args) {
   const start = performance.now()
   return new Promise((resolve) => {
     const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'], shell: process.platform === 'win32' })
+    running.add(child)
     const said = []
     child.stdout.on('data', (text) => said.push(text))
     child.stderr.on('data', (text) => said.push(text))
     child.on('error', (error) => said.push(Buffer.from(String(error))))
     child.on('close', (status) => {
+      running.delete(child)
+      if (status === GIVEN_UP) for (const other of running) other.kill()
       const time = `${name} ${((performance.now() - start) / 1000).toFixed(1)} s`
       times.push(time)
       console.log(`\n── ${time}`)
@@ -33,24 +39,31 @@ function step(name, program, args) {
   })
 }
 
-async function all(...steps) {
+async function allWell(...steps) {
   const failed = (await Promise.all(steps)).flat()
-  if (failed.length === 0) return
+  if (failed.length === 0) return true
   console.error(`\n${failed.join(' and ')} failed (${times.join(', ')})`)
-  process.exit(1)
+  // Not `exit`, which cuts off what a pipe hasn't taken yet.
+  process.exitCode = 1
+  return false
 }
 
-const start = performance.now()
-await all(
-  step('types', bin('tsc'), ['--noEmit', '-p', '.']),
-  step('lint', bin('biome'), ['check', '--error-on-warnings', '.']),
-  step('arrows', process.execPath, ['scripts/arrows.mjs']),
-  step('packages', process.execPath, ['scripts/audit.mjs']),
-)
-console.log('\nTests and browser tests are running …')
-await all(
-  step('tests', bin('vitest'), ['run', '--reporter=dot']),
-  // Builds the program as it ships and opens it.
-  step('browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts']),
-)
-console.log(`\nAll well in ${((performance.now() - start) / 1000).toFixed(0)} s: ${times.join(', ')}`)
+async function proveAll() {
+  const start = performance.now()
+  const isSound = await allWell(
+    step('types', bin('tsc'), ['--noEmit', '-p', '.']),
+    step('lint', bin('biome'), ['check', '--error-on-warnings', '.']),
+    step('arrows', process.execPath, ['scripts/arrows.mjs']),
+    step('packages', process.execPath, ['scripts/audit.mjs']),
+  )
+  if (!isSound) return
+  console.log('\nTests and browser tests are running …')
+  const works = await allWell(
+    step('tests', bin('vitest'), ['run', '--reporter=dot', '--reporter=scripts/given-up.ts']),
+    // Builds the program as it ships and opens it.
+    step('browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts']),
+  )
+  if (works) console.log(`\nAll well in ${((performance.now() - start) / 1000).toFixed(0)} s: ${times.join(', ')}`)
+}
+
+await proveAll()
