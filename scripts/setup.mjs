@@ -1,5 +1,5 @@
 // What `npm start` and `npm test` need before anything else: the packages, and for the browser tests a Chromium.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 
@@ -47,19 +47,31 @@ function onPath(name) {
 const findChromium = () =>
   process.env.CHROMIUM_PATH || ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean)
 
+/** How long another installation may take before this one gives up. */
+const APT_PATIENCE_MS = 300_000
+
+/** A machine that is just updating itself lets nobody else install; `apt-get` can wait for that by itself, but not before an update. */
+function apt(...args) {
+  const end = Date.now() + APT_PATIENCE_MS
+  for (;;) {
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
+    const { status, stderr } = spawnSync('apt-get', args, { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8', env })
+    if (status === 0) return true
+    if (/Could not get lock/.test(stderr) && Date.now() < end) spawnSync('sleep', ['2'])
+    else {
+      console.error(/^E: .*/m.exec(stderr)?.[0] ?? stderr)
+      return false
+    }
+  }
+}
+
 /** The path of a Chromium; installs Debian's where that is possible. Undefined when there is none to be had. */
 export function ensureChromium() {
   const found = findChromium()
   if (found) return found
   if (process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing Chromium for the browser tests …')
-    try {
-      const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-      execFileSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env })
-      execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-core'], { stdio: 'ignore', env })
-    } catch {
-      // Said below, in one sentence, by the caller.
-    }
+    apt('update', '-qq') && apt('install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-core')
   }
   return findChromium()
 }
