@@ -1,6 +1,6 @@
+import { wasLoggedIn } from './login'
 import type { Operations } from './operations'
 import { type OperationKind, operationKinds } from './operations/kinds'
-import { pageStorage } from './page-storage'
 import type { BindingHandle } from './types'
 
 type Call = (...args: unknown[]) => unknown
@@ -63,8 +63,5 @@ export function createApi() {
 
   return { Api: api, applyOperations }
 }
-
-/** The engine keeps the login as a preference, a text in any letter case. */
-const wasLoggedIn = () => pageStorage.getItem('prefs_auth_yes')?.toLowerCase() === 'true'
 
 export const { Api, applyOperations } = createApi()

@@ -59,15 +59,35 @@ test('what a page stored in its last moment is newer than the copy, and has one 
 })
 
 test('nobody gets back what another account has left', async () => {
-  const disk = onDisk()
   const { pageStorage, whenCopied } = await startPage()
   pageStorage.setItem('task', 'secret')
   await whenCopied()
+  const { task, ...disk } = onDisk()
   for (const uid of ['8', '7']) {
     crash({ ...disk, prefs_auth_uid: uid })
     await startPage()
     expect(localStorage.getItem('task')).toBeNull()
   }
+})
+
+test.each([
+  ['nothing', {}],
+  [
+    'what another account had there before',
+    { prefs_auth_uid: '8', prefs_auth_yes: 'true', people: 'of 8', 'lasting-names': '{"task":"unsent"}' },
+  ],
+])('whoever logs in and saves is still logged in after a crash that leaves %s', async (_, disk) => {
+  crash(disk)
+  const { pageStorage, whenCopied } = await startPage()
+  for (const key of Object.keys(localStorage)) pageStorage.removeItem(key)
+  for (const [name, value] of Object.entries({ uid: '7', yes: 'true', id: '1', master_key: 'key', user: 'Sara' }))
+    pageStorage.setItem(`prefs_auth_${name}`, value)
+  pageStorage.setItem('task', 'new')
+  await whenCopied()
+  crash(disk)
+  await startPage()
+  expect(localStorage).toMatchObject({ prefs_auth_uid: '7', prefs_auth_yes: 'true', prefs_auth_master_key: 'key', task: 'new' })
+  expect(localStorage.getItem('people')).toBeNull()
 })
 
 test('whoever has signed out before the crash is not back after it, with all that he read', async () => {

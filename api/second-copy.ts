@@ -1,4 +1,5 @@
 import { isLasting, keysOf, lasting, lifetimeOf } from './lasting'
+import { storedUid } from './login'
 import { followStorage, pageStorage } from './page-storage'
 
 // The browser writes its key-value storage to the disk up to a minute late, a database at once. So all that exists nowhere else has a
@@ -9,6 +10,8 @@ const TABLE = 'entries'
 /** The latest change, written with each one: what the copy has from later, the storage has lost. */
 const LATEST = lasting('device', 'latest-change')
 const READ_WITHIN = 3000
+/** Where the login itself may be lost: without the copy all that the person has would be deleted as somebody else's. */
+const READ_LOGIN_WITHIN = 15_000
 /** What is large and changes all the time isn't copied each time: a copy rests a millisecond for so many characters. */
 const PER_MS = 1000
 const LONGEST_REST = 1000
@@ -68,7 +71,6 @@ const waiting = new Map<string, Entry>()
 let last: Promise<void> = Promise.resolve()
 let rested = last
 
-const ownUid = (): string => pageStorage.getItem('prefs_auth_uid') ?? ''
 const isCopied = (key: string): boolean => ['account', 'unsent'].includes(lifetimeOf(key) ?? '')
 
 /** Later than all before it, also where somebody has put the clock back since. */
@@ -98,7 +100,7 @@ async function copy(): Promise<void> {
   const entries = [...waiting.values()]
   if (entries.length === 0 || pageStorage.isEnding) return
   waiting.clear()
-  const uid = ownUid()
+  const uid = storedUid()
   const characters = entries.reduce((sum, { value }) => sum + (value?.length ?? 0), 0)
   rested = new Promise((resolve) => setTimeout(resolve, Math.min(characters / PER_MS, LONGEST_REST)))
   try {
@@ -120,7 +122,7 @@ export function whenCopied(): Promise<void> {
 
 /** Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. */
 export async function takeBackLost(): Promise<void> {
-  const late = new Promise<'late'>((resolve) => setTimeout(resolve, READ_WITHIN, 'late'))
+  const late = new Promise<'late'>((resolve) => setTimeout(resolve, storedUid() ? READ_WITHIN : READ_LOGIN_WITHIN, 'late'))
   const stored = await Promise.race([late, inTable<Entry[]>('readonly', (table) => [table.getAll()])]).catch((error) => {
     console.warn('What the storage may have lost can not be read', error)
   })
@@ -129,16 +131,15 @@ export async function takeBackLost(): Promise<void> {
   if (!stored) return
   const latest = Number(pageStorage.getItem(LATEST))
   const newest = stored.filter(({ at }) => at < Number.POSITIVE_INFINITY).toSorted((a, b) => b.at - a.at)[0]
-  // Somebody has signed out since, and the storage has lost that, too.
-  if (newest && newest.at > latest && newest.uid !== ownUid())
-    for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
-  const uid = ownUid()
+  const uid = newest && newest.at > latest ? newest.uid : storedUid()
+  // Somebody has logged in or signed out since, and the storage has lost that, too.
+  if (uid !== storedUid()) for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
   const isWanted = (entry: Entry) => entry.uid === uid && (entry.value !== null || entry.at > latest - DAY)
   const copied = new Map(stored.filter(isWanted).map((entry) => [entry.key, entry]))
   const rest = stored.filter((entry) => !isWanted(entry))
   if (rest.length > 0) void inTable('readwrite', (table) => rest.map(({ key }) => table.delete(key))).catch(() => {})
-  // Without a copy yet, all that is there needs one.
-  for (const key of copied.size > 0 ? copied.keys() : keysOf(pageStorage).filter(isCopied)) {
+  // What is there without a copy needs one.
+  for (const key of new Set([...copied.keys(), ...keysOf(pageStorage).filter(isCopied)])) {
     const there = pageStorage.getItem(key)
     const { value = null, at = 0 } = copied.get(key) ?? {}
     if (value === there) continue

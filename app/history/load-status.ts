@@ -43,6 +43,9 @@ function lastRun(): Loads {
 /** By conversation and by the load's id. */
 export const LoadStore = createValue(lastRun())
 
+/** The databases may have been emptied since this file was loaded. */
+export const recallLoads = (): void => void LoadStore.set(lastRun())
+
 // Progress comes many times a second; the storage gets it at intervals, and the end at once.
 let due: ReturnType<typeof setTimeout> | undefined
 function store(isUrgent: boolean): void {

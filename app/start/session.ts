@@ -8,6 +8,7 @@ import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeAttempts } from '../features/attempts'
 import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
+import { recallLoads } from '../history/load-status'
 import { MessagesDB } from '../messages/database'
 import { resumeRequests } from '../own-requests'
 import { newestEvery } from '../state'
@@ -35,6 +36,7 @@ async function loadSessions(): Promise<void> {
 export function startSession(): void {
   if (handles.length > 0) return
   noteLogin()
+  recallLoads()
   if (Api.preferencesGetBool('dialogs_history_loaded_1') === 'true') {
     DialogsProgressStore.set(100)
   }

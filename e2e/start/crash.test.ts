@@ -89,3 +89,34 @@ test('what was saved and sent without a network outlives a crash right after it,
   await after.context.close()
   expect(program.complaints).toEqual([])
 })
+
+test('whoever crashes right after his first login is still logged in, has what he saved, and hears of what others did', async () => {
+  const inProject = async (page: Page, from: string, to: string) => {
+    await open(page, 'نمایشگاه پاییز')
+    await page.getByTestId(`project-task-${from}`).click()
+    await page.getByTestId('taskModalTitleField').fill(to)
+    await page.getByTestId('saveTaskModal').click()
+  }
+  rmSync(profile, { recursive: true })
+  const { context, page, kill } = await openBrowser()
+  await logIn(page, '9122222222')
+  await open(page, 'نمایشگاه پاییز')
+  await page.getByTestId('project-task-اجارهٔ گالری').waitFor()
+  await context.setOffline(true)
+  await inProject(page, 'Model, 1:20', 'Model, 1:10')
+  await page.getByTestId('project-task-pending-Model, 1:10').waitFor()
+  await page.waitForTimeout(1000)
+  await kill()
+  // The browser hasn't written any of it yet.
+  rmSync(smallStorage, { recursive: true })
+  await inProject(sara, 'اجارهٔ گالری', 'Print the posters')
+  await sara.getByTestId('project-task-Print the posters').waitFor()
+
+  const after = await openBrowser()
+  await after.page.waitForURL(/#\/im/)
+  await open(after.page, 'نمایشگاه پاییز')
+  for (const one of [after.page, sara])
+    for (const title of ['Model, 1:10', 'Print the posters']) await one.getByTestId(`project-task-${title}`).waitFor()
+  await after.context.close()
+  expect(program.complaints).toEqual([])
+})

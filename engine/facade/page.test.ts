@@ -19,6 +19,12 @@ beforeEach(async () => {
   }
 })
 
+function logIn() {
+  localStorage.setItem('prefs_auth_yes', 'true')
+  localStorage.setItem('prefs_storage_scheme_version', '113')
+  localStorage.setItem('prefs_updates_seq', '7')
+}
+
 afterEach(() => {
   close()
   opened = []
@@ -40,13 +46,24 @@ test('a conversation whose messages are deleted from the device does not count a
 test('while somebody is logged in the start deletes nothing; without a login nothing of the last account is left', async () => {
   close()
   localStorage.setItem('form-draft g1', '{"salary":"1000"}')
-  localStorage.setItem('prefs_auth_yes', 'true')
+  logIn()
   await pageSurroundings().prepare()
-  expect((await left()).length).toBe(5)
+  expect((await left()).length).toBe(7)
 
   localStorage.removeItem('prefs_auth_yes')
   await pageSurroundings().prepare()
-  expect(await left()).toEqual(['night-mode'])
+  // What the engine has stored it empties itself.
+  expect((await left()).filter((name) => !name?.startsWith('prefs_'))).toEqual(['night-mode'])
+})
+
+test('what no update would reach any more is deleted, but for what only this device has', async () => {
+  close()
+  localStorage.setItem('form-draft g1', '{"salary":"1000"}')
+  logIn()
+  localStorage.removeItem('prefs_updates_seq')
+  await pageSurroundings().prepare()
+  expect(await left()).toEqual(expect.arrayContaining(['outbox', 'form-draft g1', 'prefs_auth_yes']))
+  expect(await left()).not.toContain('u2')
 })
 
 test('a device that could not delete what the last account has left takes nothing from whoever logs in then', async () => {
@@ -54,10 +71,11 @@ test('a device that could not delete what the last account has left takes nothin
   const failing = vi.spyOn(indexedDB, 'databases').mockRejectedValue(new Error('The disk is full'))
   await pageSurroundings().prepare()
   failing.mockRestore()
-  localStorage.setItem('prefs_auth_yes', 'true')
+  logIn()
   localStorage.setItem('form-draft g1', '{"salary":"1000"}')
   await pageSurroundings().prepare()
-  expect(await left()).toEqual(['outbox', 'night-mode', 'prefs_auth_yes', 'form-draft g1'])
+  expect(await left()).toEqual(expect.arrayContaining(['outbox', 'prefs_auth_yes', 'form-draft g1']))
+  expect(await left()).not.toContain('u2')
 })
 
 test('nobody can log in while something of the last account is still there', async () => {

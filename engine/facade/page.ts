@@ -1,9 +1,13 @@
 import { isLasting, lasting } from '../../api/lasting'
+import { LOGIN } from '../../api/login'
 import { pageStorage } from '../../api/page-storage'
+import { isUsable } from '../modules/storage/storage-module'
 import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
 import { canOpenFromPage, openPageSocket } from '../runtime/net/page-socket'
+import { JsPreferencesStorage } from '../runtime/storage/preferences'
 import { emptyInterface } from '../runtime/storage/provider'
+import { Store } from '../runtime/storage/store'
 import { pageSurroundings as pageBasics } from '../runtime/surroundings'
 import { playToneInPage } from './call-events'
 import { findHost } from './host'
@@ -51,8 +55,9 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     deleteDatabases: async () => void (await deleteDatabases()),
     prepare: async () => {
       // Also where the login was lost alone, as by a damaged profile: the next person would read what the databases hold.
-      const isLoggedOut = storage.getItem('prefs_auth_yes') !== 'true'
-      if (!isLoggedOut && storage.getItem(WIPING) === null) return
+      const preferences = new JsPreferencesStorage(new Store(storage))
+      const isLoggedOut = !preferences.getBool(LOGIN.isLoggedIn, false)
+      if (!isLoggedOut && storage.getItem(WIPING) === null && isUsable(preferences)) return
       // Of whoever is logged in stays what only this device has, whatever was begun before.
       const isDone = await deleteDatabases(isLoggedOut)
       if (isLoggedOut && isDone === false) throw new Error("What the last account has left can't be deleted")

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
-import { decodeUser, encodeUser, makeUser } from '../../model/user'
+import { LOGIN } from '../../../api/login'
+import { makeUser } from '../../model/user'
 import { asError, logError } from '../../runtime/log'
 import { RpcException } from '../../runtime/net/broker'
 import * as api from '../../schema'
@@ -27,12 +28,6 @@ export const authStates = [
 ] as const
 export type AuthState = (typeof authStates)[number]
 
-/** What a wipe of the storage has to carry over for the login to survive. */
-export interface AuthSnapshot {
-  readonly uid: number
-  readonly user: Uint8Array
-}
-
 const PHONE_AUTH_TIMEOUT_MS = 33_000
 
 /** Signs in and up, and remembers who is signed in. */
@@ -44,7 +39,7 @@ export class AuthModule extends CoreModule {
   constructor(modules: Modules) {
     super(modules)
     const { preferences, configuration } = modules
-    this.myUid = preferences.getInt('auth_uid', 0)
+    this.myUid = preferences.getInt(LOGIN.uid, 0)
     this.deviceHash = preferences.getBytes('device_hash') ?? sha256(new TextEncoder().encode(configuration.deviceId))
     preferences.putBytes('device_hash', this.deviceHash)
   }
@@ -55,7 +50,7 @@ export class AuthModule extends CoreModule {
 
   /** At the start: goes on with a stored login. */
   restoreAuthState(): void {
-    if (!this.modules.preferences.getBool('auth_yes', false)) return
+    if (!this.modules.preferences.getBool(LOGIN.isLoggedIn, false)) return
     this.state = 'LOGGED_IN'
     this.modules.onLoggedIn(false)
   }
@@ -134,25 +129,14 @@ export class AuthModule extends CoreModule {
     return config
   }
 
-  // ---- Around a wipe of the storage
-
-  exportAuth(): AuthSnapshot | null {
-    const user = this.isLoggedIn && this.modules.users.get(this.myUid)
-    return user ? { uid: this.myUid, user: encodeUser(user) } : null
-  }
-
-  importAuth({ uid, user }: AuthSnapshot): void {
-    this.rememberLogin(uid)
-    this.modules.users.store.addOrUpdateItem(decodeUser(user))
-  }
-
   /** The service no longer knows this login. */
   resetAuth(): void {
     const { preferences } = this.modules
     this.state = 'AUTH_START'
     this.myUid = 0
-    preferences.putBool('auth_yes', false)
-    preferences.putInt('auth_uid', 0)
+    preferences.putBool(LOGIN.isLoggedIn, false)
+    preferences.putInt(LOGIN.uid, 0)
+    preferences.putBytes(LOGIN.user, null)
     preferences.putLong('auth_phone', 0n)
     preferences.putInt('auth_sms_code', 0)
     preferences.putString('auth_sms_hash', null)
@@ -177,15 +161,10 @@ export class AuthModule extends CoreModule {
     this.state = 'LOGGED_IN'
     this.myUid = user.id
     this.modules.onLoggedIn(true)
-    this.modules.users.store.addOrUpdateItem(makeUser(user))
-    this.rememberLogin(user.id)
+    this.modules.users.keep([makeUser(user)])
+    this.modules.preferences.putInt(LOGIN.uid, user.id)
+    this.modules.preferences.putBool(LOGIN.isLoggedIn, true)
     return 'LOGGED_IN'
-  }
-
-  private rememberLogin(uid: number): void {
-    this.myUid = uid
-    this.modules.preferences.putInt('auth_uid', uid)
-    this.modules.preferences.putBool('auth_yes', true)
   }
 
   private transactionHash(): string {

@@ -1,4 +1,5 @@
 import { lasting } from '../../../api/lasting'
+import { LOGIN } from '../../../api/login'
 import { logError } from '../../runtime/log'
 import { ApiBroker } from '../../runtime/net/broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from '../../runtime/net/endpoints'
@@ -95,18 +96,18 @@ export function authKeyStorage(preferences: JsPreferencesStorage, trustedKeys: r
   return {
     /** The key was agreed with a service that is no longer ours: this one would drop every package, without a word. */
     isForeign(): boolean {
-      const agreedWith = preferences.getString('auth_trusted_keys')?.split(',') ?? []
+      const agreedWith = preferences.getString(LOGIN.trustedKeys)?.split(',') ?? []
       return agreedWith.length > 0 && trustedKeys.length > 0 && !agreedWith.some((key) => trustedKeys.includes(key))
     },
     load(): AuthKey | null {
-      const masterKey = preferences.getBytes('auth_master_key')
-      const id = preferences.getLong('auth_id', 0n)
+      const masterKey = preferences.getBytes(LOGIN.masterKey)
+      const id = preferences.getLong(LOGIN.keyId, 0n)
       return masterKey && id !== 0n ? { id, masterKey } : null
     },
     save(key: AuthKey | null): void {
-      preferences.putLong('auth_id', key?.id ?? 0n)
-      preferences.putBytes('auth_master_key', key?.masterKey ?? null)
-      preferences.putString('auth_trusted_keys', key && trustedKeys.length > 0 ? trustedKeys.join() : null)
+      preferences.putLong(LOGIN.keyId, key?.id ?? 0n)
+      preferences.putBytes(LOGIN.masterKey, key?.masterKey ?? null)
+      preferences.putString(LOGIN.trustedKeys, key && trustedKeys.length > 0 ? trustedKeys.join() : null)
     },
   }
 }

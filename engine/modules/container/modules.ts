@@ -1,3 +1,4 @@
+import { LOGIN } from '../../../api/login'
 import { ActorSystem } from '../../runtime/actors/system'
 import { TimingTrace } from '../../runtime/log'
 import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
@@ -96,7 +97,7 @@ export class Modules {
     const key = authKeyStorage(this.preferences, this.configuration.trustedKeys)
     if (key.isForeign()) {
       // Once: what comes up after it has no key yet.
-      if (this.preferences.getBool('auth_yes', false)) {
+      if (this.preferences.getBool(LOGIN.isLoggedIn, false)) {
         this.storage.resetAndRestart({ signOut: true })
         return
       }
@@ -122,9 +123,9 @@ export class Modules {
   // A module may use those created before it.
   private create(fresh: boolean): void {
     const step = this.steps('ACCOUNT_CREATE')
+    step('Storage').storage.check(fresh)
     step('Users').users = new UsersModule(this)
     step('Wallet').wallet = new WalletModule(this)
-    step('Storage').storage.checkScheme(fresh)
     step('Groups').groups = new GroupsModule(this)
     step('Conductor').startup = new StartupModule(this)
     step('Stickers').stickers = new StickersModule(this)

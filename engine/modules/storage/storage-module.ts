@@ -1,13 +1,16 @@
 import { isLasting, lasting } from '../../../api/lasting'
 import { logWarning } from '../../runtime/log'
 import type { AuthKey } from '../../runtime/net/manager'
-import type { AuthSnapshot } from '../auth/auth-module'
+import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
 import { authKeyStorage } from '../container/api-module'
 import type { Modules } from '../container/modules'
 
 const TAG = 'StorageModule'
 /** What is stored under another number has another form. */
 const SCHEME = 113
+const SCHEME_VERSION = 'storage_scheme_version'
+/** The number up to which all updates are applied and stored. */
+export const LAST_UPDATE = 'updates_seq'
 
 // Other programs on this engine note these about the device.
 for (const name of [
@@ -25,11 +28,17 @@ for (const name of [
 ])
   lasting('device', name)
 
+/**
+ * Whether a start can go on with what is stored: in its present form, and with the number of the last update. A crash may have taken that,
+ * and without it nobody would ever hear what has changed since.
+ */
+export const isUsable = (preferences: JsPreferencesStorage): boolean =>
+  preferences.getInt(SCHEME_VERSION, 0) === SCHEME && preferences.getInt(LAST_UPDATE, -1) >= 0
+
 interface Backup {
   readonly entries: ReadonlyMap<string, string>
   /** Agreed with the service before anybody has logged in. */
   readonly key: AuthKey | null
-  readonly login: AuthSnapshot | null
 }
 
 /** Empties the storage when it has to be, without losing the login or anything that exists nowhere else. */
@@ -39,21 +48,17 @@ export class StorageModule {
   constructor(private readonly modules: Modules) {}
 
   /** A new login never finds what another has left, whatever became of the rest of the storage. */
-  checkScheme(freshLogin: boolean): void {
-    const stored = this.modules.preferences.getInt('storage_scheme_version', 0)
-    if (stored === SCHEME && !freshLogin) return
-    logWarning(TAG, `Upgrading scheme from ${stored} to ${SCHEME}`)
-    this.reset(!freshLogin)
+  check(freshLogin: boolean): void {
+    if (freshLogin || !isUsable(this.modules.preferences)) this.reset(!freshLogin)
   }
 
   /** Holds in memory what `restore` writes back; between them the storage may be emptied. */
   backup(keepLogin = true): void {
     logWarning(TAG, 'Backing up sensitive data')
-    const { preferences, provider, auth } = this.modules
+    const { preferences, provider } = this.modules
     this.held = {
       entries: provider.entries((key) => isLasting(key, !keepLogin)),
       key: authKeyStorage(preferences).load(),
-      login: keepLogin ? auth.exportAuth() : null,
     }
   }
 
@@ -63,8 +68,7 @@ export class StorageModule {
     logWarning(TAG, 'Restoring data')
     modules.provider.putBack(held.entries)
     authKeyStorage(modules.preferences, modules.configuration.trustedKeys).save(held.key)
-    if (held.login) modules.auth.importAuth(held.login)
-    modules.preferences.putInt('storage_scheme_version', SCHEME)
+    modules.preferences.putInt(SCHEME_VERSION, SCHEME)
   }
 
   /** Empties everything and starts the program anew; with `signOut` without the login. */

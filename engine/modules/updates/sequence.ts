@@ -9,6 +9,7 @@ import type { Of } from '../../schema/codec'
 import { ModuleActor } from '../container/module-actor'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
 import type { Update } from '../container/update'
+import { LAST_UPDATE } from '../storage/storage-module'
 import { applyCombinedUpdates, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
 import { referencesOf } from './references'
 
@@ -61,7 +62,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
 
   override onStart(): void {
     const { preferences } = this.modules
-    this.seq = preferences.getInt('updates_seq', -1)
+    this.seq = preferences.getInt(LAST_UPDATE, -1)
     this.state = preferences.getBytes('updates_state')
     this.invalidate()
   }
@@ -192,6 +193,8 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
         logDebug(TAG, 'Loading fresh state...')
         const { seq, state } = await this.request(GetState({ optimizations }))
         logDebug(TAG, `State loaded ${position(seq, state)}`)
+        // No update was applied yet that the page would have to store first.
+        this.note(seq, state)
         this.finish(seq, state)
       } else {
         logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
@@ -262,11 +265,15 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** The next start asks for everything after the position that stands there. */
   private async store(seq: number, state: Uint8Array | null): Promise<void> {
     await this.turn(this.modules.listeners.whenStored())
+    this.note(seq, state)
+  }
+
+  private note(seq: number, state: Uint8Array | null): void {
     const { preferences } = this.modules
     // With a full storage the changes are in memory only.
     if (preferences.isBehind) return
     preferences.putBytes('updates_state', state)
-    preferences.putInt('updates_seq', seq)
+    preferences.putInt(LAST_UPDATE, seq)
   }
 }
 

@@ -1,3 +1,4 @@
+import { LOGIN } from '../../../api/login'
 import { serviceContent } from '../../model/content/service'
 import { makeMessage } from '../../model/message'
 import { userPeer } from '../../model/peer'
@@ -45,6 +46,8 @@ export class UsersModule extends CoreModule {
       model.presence.subscribe(() => this.seen.add(model))
       return model
     })
+    const own = preferences.getBytes(LOGIN.user)
+    if (own && !this.get(this.me)) this.keep([decodeUser(own)])
   }
 
   override run(): void {
@@ -87,6 +90,13 @@ export class UsersModule extends CoreModule {
   }
   findModel(uid: number): UserVM | null {
     return this.models.tryGet(uid)
+  }
+
+  /** The own record has a second place, since the storage may be emptied, or lose it in a crash. */
+  keep(users: readonly User[]): void {
+    this.store.addOrUpdateItems(users)
+    const own = users.find(({ uid }) => uid === this.me)
+    if (own) this.modules.preferences.putBytes(LOGIN.user, encodeUser(own))
   }
 
   // ---- What the own user changes. Each ends when the change is applied here.
@@ -149,7 +159,7 @@ export class UsersModule extends CoreModule {
 
   /** Known users stay as they are: the updates tell what changes about them. */
   storeUsers(users: readonly api.User[]): void {
-    this.store.addOrUpdateItems(users.filter(({ id }) => !this.get(id)).map((user) => makeUser(user)))
+    this.keep(users.filter(({ id }) => !this.get(id)).map((user) => makeUser(user)))
   }
 
   override applyUpdate(update: Update): Promise<unknown> | null {
@@ -164,7 +174,7 @@ export class UsersModule extends CoreModule {
     if (!user) return
     const next = changedUser(user, update)
     if (next === user) return
-    this.store.addOrUpdateItem(next)
+    this.keep([next])
     // The chosen name isn't shown where the own user has another one for this person.
     const hasLocalName = next.localName !== undefined || next.localSurname !== undefined
     const isShown =
@@ -239,7 +249,7 @@ export class UsersModule extends CoreModule {
         const user = this.get(full.id)
         return user ? (missed.get(full.id) ?? []).reduce(changedUser, makeUser(user.record, full)) : []
       })
-      this.store.addOrUpdateItems(loaded)
+      this.keep(loaded)
     } finally {
       this.loads.delete(missed)
     }

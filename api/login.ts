@@ -1,0 +1,25 @@
+import { lasting } from './lasting'
+import { pageStorage } from './page-storage'
+
+/**
+ * Who is logged in, as the engine notes it among its preferences. Nobody else has any of this, so all of it outlives an emptied storage, and
+ * a crash right after the login. `ui/kit/theme/first-paint.js` reads the entry of `isLoggedIn`, too.
+ */
+export const LOGIN = {
+  uid: lasting('account', 'auth_uid'),
+  isLoggedIn: lasting('account', 'auth_yes'),
+  /** The person's own record: without it nothing of the account can start. */
+  user: lasting('account', 'auth_user'),
+  /** The key agreed with the service, and whose keys it was agreed with. */
+  keyId: lasting('account', 'auth_id'),
+  masterKey: lasting('account', 'auth_master_key'),
+  trustedKeys: lasting('account', 'auth_trusted_keys'),
+} as const
+
+const stored = (name: string): string | null => pageStorage.getItem(`prefs_${name}`)
+
+/** Empty while nobody is logged in. */
+export const storedUid = (): string => stored(LOGIN.uid)?.replace(/^0$/, '') ?? ''
+
+/** The engine keeps this as a text in any letter case. */
+export const wasLoggedIn = (): boolean => stored(LOGIN.isLoggedIn)?.toLowerCase() === 'true'
