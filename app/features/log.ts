@@ -54,6 +54,9 @@ function nameFrom(data: Data): string {
 /** So long an editor of another program may have been open. */
 const STALE = 3_600_000
 
+/** Whoever writes the same again within this time has pressed twice, or his program has sent it twice. Later he means it. */
+const AGAIN = 60_000
+
 /** Without what differs from program to program: numbers or texts, none or an empty value, and the line for lists in the writer's language. */
 const plainly = (data: Data): Data =>
   Object.fromEntries(
@@ -128,7 +131,7 @@ export class Log {
       const isDone = this.done.has(name)
       const base = known || (isDone ? entries[0]! : this.nearest(entry, edit && names.get(edit.id)))
       const lacks = new Set([...base.lacks, ...entries.slice(base.at + 1).filter((one) => this.deedOf(one))])
-      for (const one of more) lacks.delete(names.get(one)!)
+      for (const one of lacks) if (more.includes(one.name)) lacks.delete(one)
       entry.lacks = lacks
       entry.left = new Set([...lacks].filter((one) => (last.lacks.has(one) ? last.left.has(one) : !known && !isDone)))
     }
@@ -149,7 +152,8 @@ export class Log {
     if (since.length === 1) return best
     for (const one of since.reverse()) {
       const differing = this.differing(one, entry)
-      const isTakingBack = () => entries.slice(one.at + 1).filter((later) => this.deedOf(later)).length < 2
+      const isAgain = one.by === entry.by && one.name === entry.name && entry.date - one.date < AGAIN
+      const isTakingBack = () => !isAgain && entries.slice(one.at + 1).filter((later) => this.deedOf(later)).length < 2
       if (differing < least && (differing > 0 || !isTakingBack())) [best, least] = [one, differing]
     }
     return best

@@ -39,6 +39,8 @@ interface Weather {
    * takes something away can't be told from that, so nobody does it in such storms.
    */
   other?: number
+  /** Milliseconds within which it sends the same once more, as after a double tap. */
+  again?: number
 }
 
 /** What people do to the item: each change says something that has to stand there in the end. */
@@ -299,10 +301,12 @@ class Device {
   }
 }
 
+let mostWrites = 0
+
 /** What is missing in the end, or stands there although nobody wants it. */
 async function play(kind: Kind, seed: number, weather: Weather): Promise<string[]> {
   const storm = new Storm(kind, seed * 7919, weather)
-  const { changes, within, trouble, other } = weather
+  const { changes, within, trouble, other, again } = weather
   const said: string[] = []
   const elsewhere: string[] = []
   let isEditorOpen = false
@@ -316,9 +320,15 @@ async function play(kind: Kind, seed: number, weather: Weather): Promise<string[
         said.push(says)
         elsewhere.push(says)
         isEditorOpen = true
-        return storm.after(storm.random(other), () => {
+        const save = () => storm.takeFrom(9, { ...(seed % 2 ? seen : withoutEdit(seen)), ...to })
+        const last = () => {
           isEditorOpen = false
-          storm.takeFrom(9, { ...(seed % 2 ? seen : withoutEdit(seen)), ...to })
+          save()
+        }
+        return storm.after(storm.random(other), () => {
+          if (!again) return last()
+          save()
+          storm.after(storm.random(again), last)
         })
       }
       const device = storm.devices[storm.random(storm.devices.length)]!
@@ -339,6 +349,7 @@ async function play(kind: Kind, seed: number, weather: Weather): Promise<string[
       .concat(is.flatMap((one, at) => (wanted.has(one) && is.indexOf(one) === at ? [] : `${who}says ${one}`)))
   }
   const lost = found(storm.edits.at(-1)!.data, '')
+  mostWrites = Math.max(mostWrites, storm.edits.length)
   return lost.length > 0
     ? lost
     : storm.devices.flatMap((one, at) => [...found(one.shown, `device ${at} `), ...(one.isIdle ? [] : `device ${at} waits`)])
@@ -358,6 +369,10 @@ test.each<[string, Weather]>([
     { people: [1, 2, 3], far: [5, 25, 2000], changes: 40, within: 20_000, trouble: 4000, storms: 10 },
   ],
   ['two people, and a third one with another program', { people: [1, 2], far: [50, 200], changes: 12, within: 20_000, other: 5000 }],
+  [
+    'two people, and a third one whose program saves everything twice',
+    { people: [1, 2], far: [50, 200], changes: 12, within: 20_000, other: 5000, again: 15_000 },
+  ],
   ['three devices and a large item', { people: [1, 2, 1], far: [0, 25, 200], changes: 40, within: 8000, size: 70_000, storms: 1 }],
 ])(
   'nothing is lost that several people do to one item: %s',
@@ -373,7 +388,7 @@ test.each<[string, Weather]>([
         counts[name] = (counts[name] ?? 0) + (lost.length > 0 ? 1 : 0)
       }
     }
-    if (process.env.STORMS) console.log(weather, counts)
+    if (process.env.STORMS) console.log(weather, counts, mostWrites)
     expect(failed).toEqual({})
   },
   3600_000,
