@@ -87,9 +87,12 @@ export function formatDate(time: number | Date, pattern: string): string {
 /** Dates are read and typed in one calendar in each language: the Jalali in Persian, the Gregorian otherwise. */
 export const isJalali = (): boolean => getLanguage() === 'fa'
 
-/** In Turkish the weekday comes last, and a date in digits begins with its day. */
+/** In Turkish the weekday comes last, a date in digits begins with its day, and the time follows it. */
 const turkish = (pattern: string): string =>
-  pattern.replace(/(d{3,4}),? (D MMMM YYYY)/, '$2 $1').replace(/YYYY\/M+\/D+|D\/MM\/YYYY/, 'DD.MM.YYYY')
+  pattern
+    .replace(/(d{3,4}),? (D MMMM YYYY)/, '$2 $1')
+    .replace(/YYYY\/M+\/D+|D\/MM\/YYYY/, 'DD.MM.YYYY')
+    .replace(/^(HH:mm),? +(DD\.MM\.YYYY)$/, '$2 $1')
 
 /** A date in the calendar, order and digits of the language. */
 export function formatDateByLocale(time: number | Date, gregorian: string, jalali: string): string {

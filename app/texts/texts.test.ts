@@ -79,8 +79,8 @@ test.each([
 
 test.each([
   ['YYYY/MM/DD', '05.09.2024'],
-  ['HH:mm, YYYY/M/D', '12:00, 05.09.2024'],
-  ['HH:mm  D/MM/YYYY', '12:00  05.09.2024'],
+  ['HH:mm, YYYY/M/D', '05.09.2024 12:00'],
+  ['HH:mm  D/MM/YYYY', '05.09.2024 12:00'],
   ['dddd, D MMMM YYYY', '5 Eylül 2024 Perşembe'],
   ['ddd D MMMM YYYY HH:mm', '5 Eylül 2024 Per 12:00'],
   ['DD MMMM, HH:mm', '05 Eylül, 12:00'],

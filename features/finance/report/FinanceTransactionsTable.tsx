@@ -65,7 +65,7 @@ export function FinanceTransactionsTable({
   }, [])
   const rows = useMemo(() => [...transactions].reverse(), [transactions])
   const list = useAdded(rows)
-  const nothing = useIntl().formatMessage({ id: 'modals.wallet.walletsList.bodies.wallet.noTransaction' })
+  const nothing = useIntl().formatMessage({ id: 'finance.noTransaction' })
   const open = ({ rid }: Transaction) => openModal('transaction', { peer: groupPeer(group.id), rid })
   return (
     <div ref={place} className="flex min-h-0 flex-1 flex-col" data-testid="transactions">

@@ -33,7 +33,9 @@ export function FileTransferControl({ content, message }: { content: Extract<UiC
         {fileExtension && fileExtension.length <= 5 && (
           <>
             {' · '}
-            <bdi className="uppercase">{fileExtension}</bdi>
+            <bdi lang="en" className="uppercase">
+              {fileExtension}
+            </bdi>
           </>
         )}
       </span>

@@ -53,7 +53,7 @@ export function Tabs<Id extends string>({
             aria-label={name}
             data-testid={testId}
             className={cx(
-              'relative flex h-11 shrink-0 cursor-pointer select-none items-center justify-center gap-2 px-4 font-medium text-sm text-typo-secondary -outline-offset-2 transition-colors hover:text-typo-primary data-selected:text-primary data-focus-visible:bg-background-backgroundLight',
+              'relative flex h-11 shrink-0 cursor-pointer select-none items-center justify-center gap-2 px-4 text-center font-medium text-sm text-typo-secondary -outline-offset-2 transition-colors hover:text-typo-primary data-selected:text-primary data-focus-visible:bg-background-backgroundLight',
               isFullWidth && 'flex-1',
             )}
           >
