@@ -242,8 +242,9 @@ export function TaskFields({
           className="mb-4"
         />
       )}
-      {fields.has('relationship') && isShown('relatedTaskId') && (
-        <TaskRelationshipsPanel form={form} set={set} taskId={task?.rid} tasks={project.tasks} disabled={isFixed} />
+      {/* Also where new ones can't be made any more, a task must be able to leave the one that it follows. */}
+      {(fields.has('relationship') || task?.relatedTaskId) && isShown('relatedTaskId') && (
+        <TaskRelationshipsPanel group={group} form={form} set={set} taskId={task?.rid} tasks={project.tasks} disabled={isFixed} />
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">

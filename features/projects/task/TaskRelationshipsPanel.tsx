@@ -1,8 +1,10 @@
 import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { useName } from '../../../ui/elements/use-name'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TaskRelationshipType, withDescendants } from '../dependencies'
-import type { CompiledTask } from '../model'
+import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { TaskForm } from '../task-fields'
 
 const TEXTS = 'modal.editTask.relationships.'
@@ -17,12 +19,14 @@ const DIRECTIONS = ['offsetNegative', 'offsetPositive'] as const
 
 /** The task that this one follows, and how. */
 export function TaskRelationshipsPanel({
+  group,
   form,
   set,
   taskId,
   tasks,
   disabled,
 }: {
+  group: JsGroup
   form: TaskForm
   set: <Name extends keyof TaskForm>(name: Name, value: TaskForm[Name]) => void
   taskId: string | undefined
@@ -31,10 +35,15 @@ export function TaskRelationshipsPanel({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
+  const named = useName()
   const excluded = taskId ? withDescendants(taskId, tasks) : new Set<string>()
   // Two people may have let two tasks follow each other at once: the chosen one stands there, so that it can be taken away.
   const candidates = tasks.filter(({ rid }) => !excluded.has(rid) || rid === form.relatedTaskId)
-  const hasParent = candidates.some(({ rid }) => rid === form.relatedTaskId)
+  const parent = form.relatedTaskId
+  const options = [{ id: NONE, label: text('noParent') }, ...candidates.map(({ rid, title }) => ({ id: rid, label: title }))]
+  // Hidden from this person, or still to come with the archive.
+  if (parent && !candidates.some(({ rid }) => rid === parent))
+    options.push({ id: parent, label: isConfidentialProjectGroup(group) ? named('confidential') : '…' })
   const choose = (parent: string | null) => {
     set('relatedTaskId', parent || null)
     if (parent) set('relationshipType', form.relationshipType ?? TaskRelationshipType.START_START)
@@ -50,13 +59,13 @@ export function TaskRelationshipsPanel({
       <legend className="px-1 text-typo-secondary text-xs">{text('title')}</legend>
       <Select
         label={text('relatedTask')}
-        value={hasParent ? form.relatedTaskId : NONE}
+        value={parent ?? NONE}
         onChange={choose}
         disabled={disabled}
-        options={[{ id: NONE, label: text('noParent') }, ...candidates.map(({ rid, title }) => ({ id: rid, label: title }))]}
+        options={options}
         testId="task-parent"
       />
-      {hasParent && (
+      {parent && (
         <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
           <Select<number>
             label={text('relationshipType')}
