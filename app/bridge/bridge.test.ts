@@ -237,19 +237,22 @@ test('an own change and a new item show at once, whatever the page still has to 
 test('items that are loaded anew stay in sight until all are here; only what is missing then was deleted', async () => {
   const page = await startPage()
   const load = (rid: bigint, words: string) => event('messageload', NOTES, record({ rid, content: note(words) }))
-  await page.hear(load(1n, 'one'), load(2n, 'two'))
+  await page.hear(load(1n, 'one'), load(2n, 'two'), load(3n, 'archived'))
   const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
   state.subscribe(() => {})
   const shown: unknown[] = []
   const texts = () => state.getState()?.notes.map(({ text }) => text)
-  await vi.waitFor(() => expect(texts()).toEqual(['one', 'two']))
+  await vi.waitFor(() => expect(texts()).toEqual(['one', 'two', 'archived']))
   state.subscribe(() => shown.push(texts()))
 
   await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: true })
   await page.hear(load(1n, 'ONE'))
   await page.hear({ content: 'loadcomplete', peer: NOTES, conductorId: '' })
-  await vi.waitFor(() => expect(texts()).toEqual(['ONE']))
-  expect(shown).toEqual([['ONE', 'two'], ['ONE']])
+  // The archive comes last.
+  const { ARCHIVE, loadIdOf } = await import('../history/load-status')
+  await page.hear(load(3n, 'archived'), { content: 'loadcomplete', peer: NOTES, conductorId: loadIdOf(NOTES, ARCHIVE).id })
+  await vi.waitFor(() => expect(texts()).toEqual(['ONE', 'archived']))
+  expect(shown.filter((texts) => !(texts as string[]).includes('archived'))).toEqual([])
   // Emptied for good, nothing is waited for.
   await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: false })
   await vi.waitFor(() => expect(texts()).toEqual([]))

@@ -3,13 +3,22 @@ import { ContentHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
-import { handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
+import { areItemsAwaited, handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
 import { archivingDone, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
 import { tellLateWords } from '../features/late-words'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { loadIdOf } from '../history/load-id'
-import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
+import {
+  ARCHIVE,
+  completeDialogLoad,
+  failDialogLoad,
+  forgetDialogLoads,
+  IN_USE,
+  loadWhole,
+  setDialogLoadProgress,
+  startHistoryLoad,
+} from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
@@ -259,8 +268,16 @@ class Inbox {
     // What could not be stored must be loaded again, so the load doesn't count as complete.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
     if (endPage(loadId, kind === 'loadcomplete')) return
-    if (isComplete && (!loadId || loadId === loadIdOf(this.peer, { loadMode: 'forward' }).id)) itemsCameWhole(this.peer)
+    if (isComplete && (!loadId || loadId === loadIdOf(this.peer, IN_USE).id)) this.itemsCameBack()
     if (loadId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, loadId)
+  }
+
+  /** Without the archive, what lies there would look deleted. */
+  private itemsCameBack(): void {
+    if (!areItemsAwaited(this.peer)) return
+    loadWhole(this.peer, ARCHIVE)
+      .catch((error) => console.warn('The archive could not be loaded', error))
+      .finally(() => itemsCameWhole(this.peer))
   }
 }
 

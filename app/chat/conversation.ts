@@ -2,7 +2,8 @@ import { Api, type BindingHandle } from '../../api'
 import { whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
 import { isLookedAt, onLook } from '../frame/looked-at'
-import { fullLoadDialog, loadWhole } from '../history/load-status'
+import { fullLoadDialog } from '../history/load-status'
+import { loadAll } from '../history/up-to-date'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { type ChatTarget, createChat } from './chat'
@@ -72,7 +73,7 @@ async function loadWhileOpen(peer: UiPeer, isOpen: () => boolean): Promise<void>
   fullLoadDialog(peer)
   while (isOpen()) {
     try {
-      return await loadWhole(peer)
+      return await loadAll(peer)
     } catch {
       await new Promise((done) => setTimeout(done, AGAIN_AFTER))
       await whenOnline()

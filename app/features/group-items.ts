@@ -45,7 +45,7 @@ class GroupItems {
   private reading = false
   private isStale = false
   /** Everything is being loaded anew. What was shown stays until then: it would look deleted. */
-  private isComingBack = false
+  isComingBack = false
   /** Storing failed, so the tables lack something. They are filled again from the stored messages: after a pause, or when shown. */
   private isBehind = false
   private retry: ReturnType<typeof setTimeout> | undefined
@@ -322,6 +322,9 @@ async function storedEvents(peer: UiPeer, rids: readonly string[]): Promise<Item
   // A new item that the service has refused isn't there.
   return rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
 }
+
+/** Whether a group that is shown is being loaded anew. */
+export const areItemsAwaited = (peer: UiPeer): boolean => isGroupPeer(peer) && !!groups.get(peer.id)?.isComingBack
 
 /** All messages of a group are here, and what they say is in its tables. */
 export const itemsCameWhole = (peer: UiPeer): void => void (isGroupPeer(peer) && groups.get(peer.id)?.cameWhole())

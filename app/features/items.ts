@@ -5,7 +5,7 @@ import { isOnline, whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
-import { loadWhole, startHistoryLoad } from '../history/load-status'
+import { loadOne } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
@@ -119,9 +119,7 @@ async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   let row = await stored()
   if (!row) {
     // After a reset of the storage.
-    const filters = { randomIds: [rid], loadMode: 'forward' } as const
-    startHistoryLoad(peer, filters, true)
-    await loadWhole(peer, filters)
+    await loadOne(peer, rid)
     row = await stored()
   }
   const item = row && itemOf(row.message)

@@ -14,11 +14,18 @@ export interface LoadRecord {
   isLoading: boolean
   loadComplete: boolean
   loadFailed: boolean
+  /** It was complete once. Loads that follow only look for news. */
+  wasComplete?: boolean
   /** 0 to 100. */
   loadProgress: number
   filterHash?: string
   loadingParams?: { filters: LoadFilterModel; loadFull: boolean }
 }
+
+/** All that a conversation holds, but for its archive. */
+export const IN_USE = { loadMode: 'forward' } as const satisfies LoadFilterModel
+/** The service sends it only to who asks for it. */
+export const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const satisfies LoadFilterModel
 
 type Loads = Readonly<Record<string, Readonly<Record<string, LoadRecord>>>>
 
@@ -65,6 +72,9 @@ function change(peer: UiPeer, record: LoadRecord, isUrgent = true): void {
 
 export const getDialogStatus = (peer: UiPeer, loadId: string): LoadRecord | null => LoadStore.getState()[placeOf(peer)]?.[loadId] ?? null
 
+/** Whether all that a load asks for was on this device once. */
+export const wasLoaded = (record: LoadRecord | null): boolean => !!record && (record.wasComplete || record.loadComplete)
+
 const known = (peer: UiPeer, loadId: string): LoadRecord =>
   getDialogStatus(peer, loadId) ?? { conductorId: loadId, isLoading: false, loadComplete: false, loadFailed: false, loadProgress: 0 }
 
@@ -74,7 +84,7 @@ export function setDialogLoadProgress(peer: UiPeer, loaded: number, total: numbe
 }
 
 export const completeDialogLoad = (peer: UiPeer, loadId: string): void =>
-  change(peer, { ...known(peer, loadId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
+  change(peer, { ...known(peer, loadId), loadComplete: true, wasComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
 
 export const failDialogLoad = (peer: UiPeer, loadId: string): void =>
   change(peer, { ...known(peer, loadId), loadComplete: false, isLoading: false, loadFailed: true })
@@ -94,6 +104,7 @@ export function startHistoryLoad(
 ): { peer: UiPeer; conductorId: string } {
   const { id: conductorId, hash: filterHash } = loadIdOf(peer, filters)
   change(peer, {
+    ...(wasLoaded(getDialogStatus(peer, conductorId)) && { wasComplete: true }),
     conductorId,
     filterHash,
     isLoading: true,
@@ -125,10 +136,10 @@ onDatabaseLost((name) => {
 })
 
 /** Loads a conversation whole, as the views of items need it. */
-export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, { loadMode: 'forward' }, true)
+export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, IN_USE, true)
 
 /** Resolves once all messages that the filters name are on this device; rejects when they could not be loaded. */
-export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadMode: 'forward' }): Promise<void> {
+export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = IN_USE): Promise<void> {
   const { id } = loadIdOf(peer, filters)
   const status = () => getDialogStatus(peer, id)
   if (status()?.loadComplete) return
@@ -143,6 +154,15 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadM
     check()
   })
   if (!status()?.loadComplete) throw new Error('The messages could not be loaded')
+}
+
+/** Asks the service for one message, wherever it lies: only what isn't in the archive either was deleted. */
+export async function loadOne(peer: UiPeer, rid: string): Promise<void> {
+  for (const part of [IN_USE, ARCHIVE]) {
+    const filters = { ...part, randomIds: [rid] }
+    startHistoryLoad(peer, filters, true)
+    await loadWhole(peer, filters)
+  }
 }
 
 /** How far a load is; null for none. */

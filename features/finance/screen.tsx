@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import { useLoadStatus } from '../../app/history/load-status'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
@@ -21,20 +21,17 @@ const GROUND = 'flex h-full flex-col bg-background-backgroundPaper'
 function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const book = useBook(peer)
-  const load = useLoadStatus(peer, { loadMode: 'forward' })
   const upToDate = useUpToDate(peer)
-  const isLoading = load?.isLoading ?? true
-  const progress = load?.loadProgress ?? 0
   const isEmpty = !book?.transactions.length
   const isNew = book !== null && isEmpty && upToDate === 'yes'
   useEffect(() => {
     if (isNew) settleCurrency(group)
   }, [isNew, group])
-  // A load that was finished before ends without progress. Sums over half of the book would be wrong.
-  if (!book || (isLoading && (isEmpty || (progress > 0 && progress < 100)))) {
+  // Sums over half of the book would be wrong.
+  if (!book || upToDate === 'loading') {
     return (
       <div className={GROUND}>
-        <EmptyScreen isBusy {...(progress > 0 && { progress })} text={intl.formatMessage({ id: 'entities.project.loading' })} />
+        <StillLoading peer={peer} />
       </div>
     )
   }

@@ -1,11 +1,13 @@
 import { Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import { reportScreenView } from '../../app/start/metrics'
 import { BoardSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
@@ -25,6 +27,9 @@ const Reports = lazyUnit(() => import('./reports/page'))
 function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()
   const project = useProject(props.group)
+  const isReport = pathname.endsWith('/report')
+  // Without their lists and parents tasks stand where they don't belong. The report also counts the archive.
+  const isLoading = useUpToDate(props.peer, isReport ? 'all' : 'in use') === 'loading'
   useEffect(() => {
     // Nearly everybody opens a task next: it then opens at once, also when the connection is lost meanwhile.
     const timer = setTimeout(
@@ -35,17 +40,16 @@ function ProjectScreen(props: FeatureViewProps) {
   }, [])
   const gid = props.group.id
   useEffect(() => () => lookAfresh(gid), [gid])
-  const isReport = pathname.endsWith('/report')
   const isGantt = pathname.endsWith('/gantt')
   return (
     <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
       {!isReport && <Bar {...props} isGantt={isGantt} />}
-      {project ? (
+      {project && !isLoading ? (
         <Suspense fallback={<BoardSkeleton />}>
           {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <ProjectBoard {...props} project={project} />}
         </Suspense>
       ) : (
-        <BoardSkeleton />
+        <StillLoading peer={props.peer} outline={<BoardSkeleton />} />
       )}
     </Fullscreen>
   )

@@ -12,7 +12,7 @@ import { ApprovalCard, useOpenEntry, WorkspaceTaskCard } from './Cards'
 const FILTERS = ['all', 'meetings', 'tasks', 'supervision', 'start'] as const
 type Filter = (typeof FILTERS)[number]
 
-/** The month in sections, each with what it is about. Nothing is said to be 0 before all is there. */
+/** The month in sections, each with what it is about. Nothing is counted before all is there. */
 export function WorkspaceFilters({ agenda, isWhole }: { agenda: Agenda; isWhole: boolean }) {
   const intl = useIntl()
   const [filter, setFilter] = useState<Filter>('all')
@@ -134,7 +134,7 @@ function Section({
               {hint && <span className="font-normal text-typo-secondary text-xs leading-5">{hint}</span>}
             </span>
             <span className="ms-auto font-normal text-sm text-typo-secondary tabular-nums">
-              {(isFull || isWhole) && localizeDigits(children.length)}
+              {isWhole && localizeDigits(children.length)}
             </span>
           </span>
         }

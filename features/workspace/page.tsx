@@ -48,7 +48,7 @@ export default function Workspace() {
   useEffect(() => {
     if (state === 'needed') load()
   }, [state])
-  const isWhole = state === 'complete' || state === 'failed'
+  const isComing = state === 'loading' || state === 'needed'
   const column = 'min-w-0 flex flex-col gap-6 px-4 py-5 laptop:px-6'
   const notes = <WorkspaceNotes from={span.from} to={span.to} isToday={span.from === today} />
   return (
@@ -78,10 +78,10 @@ export default function Workspace() {
             </h1>
             <p className="text-sm text-typo-secondary leading-6">{intl.formatMessage({ id: 'workspace.header.description' })}</p>
           </div>
-          {!agenda || (!isWhole && isEmpty(agenda)) ? (
+          {!agenda || (isComing && isEmpty(agenda)) ? (
             <SkeletonRows count={4} />
           ) : view === 'grid' ? (
-            <WorkspaceFilters agenda={agenda} isWhole={isWhole} />
+            <WorkspaceFilters agenda={agenda} isWhole={state === 'complete'} />
           ) : (
             <WorkspaceTimeline agenda={agenda} day={day} />
           )}

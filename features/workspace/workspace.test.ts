@@ -49,10 +49,11 @@ test('one sees what one does, looks after and begins, each at its own time', () 
 })
 
 test('a group that was never loaded asks for it, one under way does not', () => {
-  const record = { isLoading: false, loadComplete: false, loadFailed: false }
+  const record = { conductorId: '', loadProgress: 0, isLoading: false, loadComplete: false, loadFailed: false }
   const done = { ...record, loadComplete: true }
   expect(syncStateOf([])).toBe('complete')
   expect(syncStateOf([done, null])).toBe('needed')
+  expect(syncStateOf([done, { ...record, isLoading: true, wasComplete: true }])).toBe('complete')
   expect(syncStateOf([done, { ...record, loadFailed: true }])).toBe('failed')
   expect(
     syncStateOf([

@@ -1,14 +1,15 @@
 import { type DragEvent, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { fullLoadDialog, startHistoryLoad, useLoadStatus } from '../../../app/history/load-status'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { openModal } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import { BoardSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { StillLoading } from '../../../ui/elements/StillLoading'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { EmptyScreen, ProgressLine } from '../../../ui/kit/components/EmptyScreen'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { Project } from '../use-project'
@@ -20,8 +21,6 @@ import { placeBefore } from './drop'
 import { filterProjectTasks } from './filter'
 import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
 
-const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const
-
 /** The project's lists side by side, each with its tasks. */
 export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
@@ -29,10 +28,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   const { showsArchive, onlyMine, hasSimpleCards, added, ...view } = useBoardView(group.id)
   // Typing comes first, the cards follow.
   const filters = useDeferredValue(view.filters)
-  const load = useLoadStatus(peer, showsArchive ? ARCHIVE : { loadMode: 'forward' })
-  useEffect(() => {
-    if (showsArchive) startHistoryLoad(peer, ARCHIVE, true)
-  }, [peer, showsArchive])
+  const isIncomplete = useUpToDate(peer) === 'loading'
 
   const archived = project.tasks.filter(({ isArchived }) => isArchived).length
   const isSuggested = !setting(group, 'meta-show-simple-card', false) && !hasSimpleCards
@@ -109,11 +105,9 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     return { earlier: index > 0 ? to(index - 1) : null, later: index < lists.length - 1 ? to(index + 2) : null }
   }
   const isEmpty = lists.length === 0 && !temporary
-  const isLoading = load?.isLoading ?? true
   const shared = {
     ...props,
-    // The archive is read again whenever it is shown.
-    isIncomplete: !showsArchive && !load?.loadComplete && !load?.loadFailed,
+    isIncomplete,
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
     filters,
@@ -121,37 +115,30 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   }
   return (
     <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
-      {load?.isLoading && <ProgressLine value={load.loadProgress} className="absolute inset-x-4 top-0 h-0.5" />}
       {isConfidentialProjectGroup(group) && <ConfidentialNotice />}
-      {isEmpty && isLoading ? (
-        <BoardSkeleton />
+      {showsArchive && isIncomplete ? (
+        <StillLoading peer={peer} outline={<BoardSkeleton />} />
       ) : isEmpty ? (
         <EmptyScreen
           picture={<ProjectIcon className="w-20 opacity-80" />}
-          text={intl.formatMessage({ id: load?.loadFailed ? 'common.simpleError' : 'menu.projectFilter.nothingToShow' })}
+          text={intl.formatMessage({ id: 'menu.projectFilter.nothingToShow' })}
           action={
-            load?.loadFailed ? (
-              <Button onPress={() => void (showsArchive ? startHistoryLoad(peer, ARCHIVE, true) : fullLoadDialog(peer))}>
-                {intl.formatMessage({ id: 'button.retry' })}
+            isAdmin &&
+            !showsArchive && (
+              <Button
+                variant="contained"
+                size="large"
+                startIcon={<AddIcon className="w-5" />}
+                data-testid="addItemButton"
+                onPress={() => {
+                  // Pressed twice, it still makes one.
+                  if (awaited.current) return
+                  awaited.current = 1
+                  attempt(addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' })))
+                }}
+              >
+                {intl.formatMessage({ id: 'entities.project.newListBtn' })}
               </Button>
-            ) : (
-              isAdmin &&
-              !showsArchive && (
-                <Button
-                  variant="contained"
-                  size="large"
-                  startIcon={<AddIcon className="w-5" />}
-                  data-testid="addItemButton"
-                  onPress={() => {
-                    // Pressed twice, it still makes one.
-                    if (awaited.current) return
-                    awaited.current = 1
-                    attempt(addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' })))
-                  }}
-                >
-                  {intl.formatMessage({ id: 'entities.project.newListBtn' })}
-                </Button>
-              )
             )
           }
         />

@@ -13,7 +13,6 @@ import { toBlocks, toLines } from './table'
 /** All tasks that the own user may see, from the archive too, with their people known by name. */
 async function readTasks(gid: number) {
   const peer = groupPeer(gid)
-  await whenUpToDate(peer, { justArchive: true, loadMode: 'forward' })
   await whenUpToDate(peer)
   const state = await readFeature<ProjectState>(gid)
   const group = Api.getGroup(gid)

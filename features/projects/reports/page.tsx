@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { startHistoryLoad } from '../../../app/history/load-status'
 import { personName } from '../../../app/peers/people'
 import { useNow } from '../../../app/state'
 import { capital } from '../../../app/texts'
@@ -18,12 +17,11 @@ import { ReportAccordion } from './ReportAccordion'
 const NO_TASKS: readonly CompiledTask[] = []
 
 /** How the project stands: as a whole, by person and by tag. Archived tasks count too. */
-export default function ProjectReports({ group, peer }: FeatureViewProps) {
+export default function ProjectReports({ group }: FeatureViewProps) {
   const intl = useIntl()
   const now = useNow(60_000)
   const project = useProject(group)
   const [isByPerson, setByPerson] = useState(true)
-  useEffect(() => void startHistoryLoad(peer, { justArchive: true, loadMode: 'forward' }, true), [peer])
   const tasks = project?.tasks ?? NO_TASKS
   const toggle = () => setByPerson((before) => !before)
 

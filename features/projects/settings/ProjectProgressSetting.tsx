@@ -18,9 +18,9 @@ const BY_CONFIRMED = 'projectProgressByConfirmedTask'
 export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
   const intl = useIntl()
   const text = useKitTexts()
-  const { project } = useWholeProject(group)
+  const { project, isLoading } = useWholeProject(group)
   const isByConfirmed = setting(group, KEY, 'default') !== 'default'
-  const value = projectProgress(project?.tasks ?? [], group)
+  const value = isLoading || !project ? null : projectProgress(project.tasks, group)
   const menu = [
     { textId: 'menu.projectProgress.baseOnFinishedTasks', isOn: !isByConfirmed, run: () => attempt(changeSetting(group.id, KEY, null)) },
     {
@@ -39,8 +39,8 @@ export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
           </span>
         </p>
         <div className="mt-2 flex items-center gap-3" data-testid="projectProgress-progressBar">
-          <ProgressLine value={value} className="flex-1" />
-          <span className="text-typo-secondary text-xs tabular-nums">{percentText(value)}</span>
+          <ProgressLine value={value ?? 0} className="flex-1" />
+          <span className="text-typo-secondary text-xs tabular-nums">{value === null ? '…' : percentText(value)}</span>
         </div>
       </div>
       {isAdmin && (

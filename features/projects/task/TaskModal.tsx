@@ -6,7 +6,7 @@ import { serviceNow } from '../../../app/account/service-time'
 import { takeDraft } from '../../../app/chat/drafts'
 import type { Data } from '../../../app/features/fields'
 import { useFeatureState } from '../../../app/features/group-items'
-import { loadWhole } from '../../../app/history/load-status'
+import { loadOne } from '../../../app/history/load-status'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
@@ -74,7 +74,7 @@ function useIsDeleted(group: JsGroup, rid = ''): boolean {
     queryKey: ['taskIsGone', group.id, rid],
     enabled: isMissing,
     async queryFn() {
-      await loadWhole(peer, { randomIds: [rid], loadMode: 'forward' })
+      await loadOne(peer, rid)
       return (await MessagesDB(peer.key).getMessages([rid]))[0] === undefined
     },
   })
