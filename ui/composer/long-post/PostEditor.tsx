@@ -9,6 +9,7 @@ import { formatText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { BoldIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
+import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
 import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, toggleBlock, toggleMark } from './editor'
 import { BLOCK_STYLES, directionOf, marked, usePostImage } from './LongPostBody'
@@ -44,9 +45,7 @@ export function PostEditor({
   disabled: boolean
 }) {
   const onKeyDown = (event: KeyboardEvent) => {
-    // On a Persian keyboard the B key delivers "ذ".
-    const letter = /^[a-z]$/i.test(event.key) ? event.key : event.code.replace('Key', '')
-    const mark = KEYS[letter.toLowerCase()]
+    const mark = KEYS[letterOf(event)]
     if (!(event.ctrlKey || event.metaKey) || event.altKey || !mark) return
     event.preventDefault()
     toggleMark(editor, mark)

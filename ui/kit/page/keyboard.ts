@@ -4,6 +4,10 @@ import { fieldsIn, isPressed, isWrittenIn, WAIT, whenSeen } from './hands'
 
 const KEPT = 100
 
+/** The letter that a shortcut means. German keyboards have Z and Y the other way round; Persian ones have neither, and there the place counts. */
+export const letterOf = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string =>
+  (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase()
+
 /** The first one inside that somebody could fill in now. */
 export const firstField = (inside: Element): HTMLElement | undefined =>
   fieldsIn(inside).find((field) => canFocus(field) && !field.matches('[readonly]'))

@@ -1,5 +1,8 @@
 // Undo takes back what was typed in one go. Browsers do that too, but only while nothing else on the page changes between two
-// keys, and in a chat something always does. So the texts to go back to are kept here; the browser says when.
+// keys, and in a chat something always does. So the texts to go back to are kept here; the browser says when, or the keys do: Firefox
+// forgets that there is anything to undo when the direction of a field changes, as it does with the first word in another language.
+
+import { letterOf } from './keyboard'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -28,15 +31,22 @@ const isField = (target: EventTarget | null): target is Field =>
 
 const TYPING = /^(insert(Text|LineBreak|CompositionText|FromComposition)|delete(Content(Backward|Forward)|CompositionText))$/
 
+type Way = 'undo' | 'redo'
+
 let isTravelling = false
 
-/** What the field's own menu and the keys for it do. */
-export function travel(field: Field, way: 'undo' | 'redo'): void {
+function isKnown(field: Field, way: Way): boolean {
   const typed = typedIn(field)
   // What the program wrote, such as a draft, leads back to nothing that was typed.
   if (typed.text !== field.value) Object.assign(typed, { undo: [], redo: [] })
-  const target = typed[way].pop()
-  if (target === undefined) return void document.execCommand(way)
+  return typed[way].length > 0
+}
+
+/** What the field's own menu and the keys for it do. */
+export function travel(field: Field, way: Way): void {
+  if (!isKnown(field, way)) return void document.execCommand(way)
+  const typed = typedIn(field)
+  const target = typed[way].pop()!
   const before = field.value
   // Also one step of the browser's own history, which knows whether there is anything left to undo.
   isTravelling = true
@@ -74,13 +84,25 @@ export function noteRewritten(field: Field): void {
   Object.assign(typedIn(field), { text: field.value, caret: field.selectionEnd })
 }
 
+function onKeyDown(event: KeyboardEvent) {
+  const { target: field, ctrlKey, metaKey, shiftKey, altKey } = event
+  if (!isField(field) || field.readOnly || altKey || event.isComposing || !(ctrlKey || metaKey)) return
+  const letter = letterOf(event)
+  const way = letter === 'z' ? (shiftKey ? 'redo' : 'undo') : letter === 'y' && ctrlKey && !shiftKey ? 'redo' : null
+  if (!way || !isKnown(field, way)) return
+  event.preventDefault()
+  travel(field, way)
+}
+
 function onBeforeInput(event: InputEvent) {
   const { target: field, inputType } = event
   if (!isField(field)) return
   if (inputType === 'historyUndo' || inputType === 'historyRedo') {
-    if (!event.cancelable) return
+    const way = inputType === 'historyUndo' ? 'undo' : 'redo'
+    // Safari also announces the browser's own step that `travel` takes.
+    if (isTravelling || !event.cancelable || !isKnown(field, way)) return
     event.preventDefault()
-    return travel(field, inputType === 'historyUndo' ? 'undo' : 'redo')
+    return travel(field, way)
   }
   const typed = typedIn(field)
   const isAtCaret = field.selectionStart === typed.caret && field.selectionEnd === typed.caret
@@ -103,6 +125,7 @@ function onFocus({ target }: Event) {
 
 export function followTyping(signal: AbortSignal): void {
   const options = { capture: true, signal }
+  document.addEventListener('keydown', onKeyDown, options)
   document.addEventListener('beforeinput', onBeforeInput, options)
   document.addEventListener('input', onInput, options)
   document.addEventListener('focusin', onFocus, options)
