@@ -92,8 +92,8 @@ export function DigitsInput({
           className={cx(
             'h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none',
             typeof start === 'string' ? 'text-left' : 'rtl:text-right',
-            // Groups of Arabic digits would otherwise stand in reverse order; words would be turned round by it.
-            !/\p{L}/u.test(shown) && '[unicode-bidi:bidi-override]',
+            // Groups of Arabic digits would otherwise stand in reverse order; words would be turned round by it, also those of the placeholder.
+            shown && !/\p{L}/u.test(shown) && '[unicode-bidi:bidi-override]',
           )}
         />
         {unit && (
