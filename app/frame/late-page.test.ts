@@ -3,16 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { closeModal, ModalStore } from '../modals'
 import { openLatePage } from './late-page'
 
-test('a page whose address came late opens with another press, since browsers would keep it back', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null)
-  const activation = { isActive: true }
-  Object.defineProperty(navigator, 'userActivation', { value: activation })
+test('a page whose address came late opens at once or, where the browser keeps it back, with another press', async () => {
+  const page = { opener: window, location: { replace: vi.fn() } }
+  const open = vi.spyOn(window, 'open').mockReturnValue(page as unknown as Window)
   expect(await openLatePage('https://pay.example/1')).toBe(true)
-  expect(open).toHaveBeenCalledTimes(1)
+  expect(page.opener).toBe(null)
+  expect(page.location.replace).toHaveBeenCalledWith('https://pay.example/1')
 
-  activation.isActive = false
+  open.mockReturnValue(null)
   const late = openLatePage('https://pay.example/2')
-  expect(open).toHaveBeenCalledTimes(1)
   ModalStore.getState().confirm!.onConfirm()
   expect(await late).toBe(true)
   expect(open).toHaveBeenLastCalledWith('https://pay.example/2', '_blank', expect.anything())
@@ -20,5 +19,5 @@ test('a page whose address came late opens with another press, since browsers wo
   const unwanted = openLatePage('https://pay.example/3')
   closeModal('confirm')
   expect(await unwanted).toBe(false)
-  expect(open).toHaveBeenCalledTimes(2)
+  expect(open).not.toHaveBeenCalledWith('https://pay.example/3', expect.anything(), expect.anything())
 })

@@ -2,14 +2,18 @@ import { isDesktop, isOpenable, openLink } from '../host'
 import { ask } from '../modals'
 
 /**
- * Opens a page whose address had to be asked for. Browsers open one only right after a press: where the answer took longer, another press is
- * asked for. False where nobody wants the page any more, or it may not be opened.
+ * Opens a page whose address had to be asked for. Browsers open one only for a press, some for a moment after it, some only within it: where
+ * this one refuses, another press is asked for. False where nobody wants the page any more, or it may not be opened.
  */
 export async function openLatePage(address: string): Promise<boolean> {
-  const isLate = !isDesktop() && navigator.userActivation?.isActive === false
-  if (isLate && isOpenable(address)) {
-    const { host } = new URL(address)
-    if (!(await ask({ id: 'common.openPage', values: { host } }, { answerId: 'join.open' }))) return false
+  if (isDesktop() || !isOpenable(address)) return openLink(address)
+  // With "noopener" nobody hears whether it opened. An empty page comes first and is cut off before the address is given to it.
+  const page = window.open('', '_blank')
+  if (page) {
+    page.opener = null
+    page.location.replace(address)
+    return true
   }
-  return openLink(address)
+  const { host } = new URL(address)
+  return (await ask({ id: 'common.openPage', values: { host } }, { answerId: 'join.open' })) && openLink(address)
 }

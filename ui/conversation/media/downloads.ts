@@ -1,7 +1,8 @@
 import type { JsFileReference } from '../../../api'
 import { whenConnected } from '../../../app/account/online'
 import { FileProgressStore, updateProgress } from '../../../app/chat/transfers'
-import { isDesktop, offerFile, onHost, openLink, toHost } from '../../../app/host'
+import { openLatePage } from '../../../app/frame/late-page'
+import { isDesktop, offerFile, onHost, toHost } from '../../../app/host'
 import { tell } from '../../../app/notices'
 import { SharedDB } from '../../../app/storage/shared'
 import { addressNow } from './use-address'
@@ -35,7 +36,7 @@ export function download(file: RemoteFile, saveAs = false): void {
   }
   if (running.has(id)) return
   // Such a file doesn't fit into the page's memory; the browser fetches it by itself.
-  if (file.fileReference.fileSize > LARGE) return void addressNow(file).then(openLink)
+  if (file.fileReference.fileSize > LARGE) return void addressNow(file).then(openLatePage)
   const control = new AbortController()
   running.set(id, control)
   updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
@@ -51,7 +52,7 @@ export function download(file: RemoteFile, saveAs = false): void {
       forget(id)
       console.warn('A file could not be fetched', error)
       // A store that lets pages read nothing still serves the browser itself.
-      if (error instanceof TypeError && navigator.onLine) openLink(url)
+      if (error instanceof TypeError && navigator.onLine) void openLatePage(url)
       else tell('common.simpleError')
     })
     .finally(() => running.get(id) === control && running.delete(id))
@@ -68,7 +69,7 @@ export function stopDownload(id: string): void {
 export function openFile(file: RemoteFile): void {
   const path = FileProgressStore.getState()[file.fileReference.fileId]?.path
   if (path) toHost('open file', { path })
-  else void addressNow(file).then(openLink)
+  else void addressNow(file).then(openLatePage)
 }
 
 /** So many times in a row the line may break without having brought anything more. */
