@@ -2,6 +2,22 @@
 if (!('begun' in document.documentElement.dataset)) {
   document.documentElement.dataset.begun = ''
 
+  // Safari before 17.4 lacks them; phones that get nothing newer are still in use.
+  URL.canParse ??= (...address) => {
+    try {
+      return Boolean(new URL(...address))
+    } catch {
+      return false
+    }
+  }
+  AbortSignal.any ??= (signals) => {
+    const any = new AbortController()
+    for (const signal of signals)
+      if (signal.aborted) any.abort(signal.reason)
+      else signal.addEventListener('abort', () => any.abort(signal.reason), { once: true, signal: any.signal })
+    return any.signal
+  }
+
   const stored = (key, storage = 'localStorage') => {
     try {
       return window[storage].getItem(key)
