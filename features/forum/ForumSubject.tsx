@@ -56,7 +56,13 @@ function Mark({ role, isOut }: { role: Role; isOut: boolean }) {
   const intl = useIntl()
   const Icon = role === 'answer' ? SuccessIcon : HelpIcon
   return (
-    <div className={isOut ? 'flex ps-2 pt-2 tablet:ps-11' : 'flex justify-end pe-13 pt-2 @3xl:justify-start @3xl:ps-22 @3xl:pe-0'}>
+    <div
+      className={
+        isOut
+          ? 'flex ps-2 pt-2 tablet:ps-11 @3xl:ps-[calc(var(--spacing-beside)+2rem)]'
+          : 'flex justify-end pe-13 pt-2 @3xl:justify-start @3xl:ps-[calc(var(--spacing-beside)+4.75rem)] @3xl:pe-0'
+      }
+    >
       <span
         data-testid={`forum-mark-${role}`}
         className={`inline-flex items-center gap-1 rounded-full px-2.5 py-0.5 font-medium text-white text-xs leading-5 [--icon-color:#fff] ${role === 'answer' ? 'bg-[#1b7a43]' : 'bg-[#2763c9]'}`}

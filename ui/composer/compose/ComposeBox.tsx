@@ -123,7 +123,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const source = editMessage ?? replySource
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries have their keys
-    <div hidden={isHidden} onContextMenu={openMenu} data-testid="composer">
+    <div hidden={isHidden} onContextMenu={openMenu} data-testid="composer" className="mx-auto max-w-4xl">
       {source && <SourceBox message={source} isEdit={editMessage !== null} onClose={editMessage ? chat.cancelEdit : chat.cancelReply} />}
       <div className="relative flex items-end gap-1 ps-4 pe-2 py-1.5">
         <MentionList {...mentions} />

@@ -14,11 +14,13 @@ interface ListRowProps extends MessageItemProps {
   unreadLine: 'shown' | 'faded' | null
   /** The day that begins with it. */
   day: string | null
+  /** Somebody else has written the message before it. */
+  isTurn: boolean
   mark?: ((message: MessageItemProps['message']) => ReactNode) | undefined
 }
 
 /** A message with the lines above it. While nothing of it changes, it isn't drawn again: a busy list has hundreds. */
-export const ListRow = memo(function ListRow({ above, unreadLine, day, mark, ...item }: ListRowProps) {
+export const ListRow = memo(function ListRow({ above, unreadLine, day, isTurn, mark, ...item }: ListRowProps) {
   const { message, state } = item
   const spoken = useSpoken()
   const isGoing = usePending(message.rid) === 'delete'
@@ -30,6 +32,7 @@ export const ListRow = memo(function ListRow({ above, unreadLine, day, mark, ...
       tabIndex={-1}
       className={cx(
         '-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]',
+        isTurn && 'pt-1.5',
         isGoing && 'opacity-40',
       )}
     >

@@ -142,6 +142,7 @@ export function MessageList({
                 above={index === 0 ? above : null}
                 unreadLine={message.rid === unreadLine ? (unreadId !== null ? 'shown' : 'faded') : null}
                 day={days[index] ?? null}
+                isTurn={start + index > 0 && messages[start + index - 1]!.sender.peer.key !== message.sender.peer.key}
                 mark={mark}
               />
             ))}

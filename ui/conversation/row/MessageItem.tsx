@@ -81,7 +81,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
       onClickCapture={isSelecting ? select : undefined}
       onDoubleClick={isCompact ? undefined : select}
       className={cx(
-        'group/row relative flex items-end gap-2 px-2 py-[3px] transition-colors duration-700 @3xl:px-3',
+        'group/row relative flex items-end gap-2 px-2 py-[3px] transition-colors duration-700 @3xl:px-beside',
         !props.message.isOut && 'flex-row-reverse @3xl:flex-row',
         (props.isSelected || props.isMarked) && 'bg-[color-mix(in_oklab,var(--color-primary)_16%,transparent)] duration-0',
       )}
