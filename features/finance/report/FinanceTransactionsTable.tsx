@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
+import { cutOff } from '../../../ui/conversation/text/direction'
 import { PersonName, PersonPicture } from '../../../ui/elements/Person'
 import { UnderWay } from '../../../ui/elements/UnderWay'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
@@ -199,7 +200,7 @@ function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPe
       <Mark transaction={transaction} />
       <PersonPicture uid={personOf(transaction)} size="sm" />
       <span className="min-w-0 flex-1">
-        <bdi className="block truncate text-sm text-typo-primary leading-6">
+        <bdi className={cx(cutOff(title || categoryTitle), 'block text-sm text-typo-primary leading-6')}>
           <EmojiText text={title || categoryTitle} />
         </bdi>
         <span className="block truncate text-typo-secondary text-xs leading-5">

@@ -12,6 +12,7 @@ import { useSelected } from '../../../app/state'
 import { commaText, localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
+import { cx } from '../../kit/components/cx'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { IconButton } from '../../kit/components/IconButton'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -25,6 +26,7 @@ import { dialogCommands } from '../../main/sidebar/dialog-commands'
 import { useChat } from '../chat-context'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
 import { searchCommand } from '../search/search'
+import { cutOff } from '../text/direction'
 import { BackButton, EmptyHeader, HEADER, useIsNarrow } from './BackButton'
 import { SelectionFace } from './SelectionFace'
 
@@ -103,7 +105,7 @@ function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; c
         <span className="min-w-0 flex-1">
           <span className="flex items-center gap-1">
             {'type' in info && <GroupTypeIcon type={info.type} className="w-4 shrink-0 [--icon-color:var(--color-text-secondary)]" />}
-            <bdi className="truncate font-medium text-base text-typo-primary leading-6" data-testid="dialog-title">
+            <bdi className={cx(cutOff(title), 'font-medium text-base text-typo-primary leading-6')} data-testid="dialog-title">
               <EmojiText text={title} />
             </bdi>
             {isVerified && <SuccessIcon color="primary" className="w-4" />}

@@ -3,7 +3,9 @@ import { useIntl } from 'react-intl'
 import { Api, type JsDialog, type JsGroup, type JsMessageState } from '../../../api'
 import { useGroup, useTyping, useUser } from '../../../app/peers/live'
 import { useToday } from '../../../app/state'
+import { cutOff } from '../../conversation/text/direction'
 import { CountBadge } from '../../kit/components/CountBadge'
+import { cx } from '../../kit/components/cx'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -81,7 +83,7 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
               {intl.formatMessage({ id: 'profile.bot' })}
             </span>
           )}
-          <span dir="auto" className="truncate font-medium text-[0.9375rem] text-typo-primary">
+          <span dir="auto" className={cx(cutOff(info.title), 'font-medium text-[0.9375rem] text-typo-primary')}>
             {isSaved ? intl.formatMessage({ id: 'menu.savedMessages' }) : <EmojiText text={info.title} />}
           </span>
           {info.isVerified && <SuccessIcon className="w-4" color="primary" />}

@@ -2,7 +2,9 @@ import { useIntl } from 'react-intl'
 import type { JsContact, JsGroup, JsPeerResult } from '../../../api'
 import { groupStore } from '../../../app/peers/live'
 import { capital } from '../../../app/texts'
+import { cutOff } from '../../conversation/text/direction'
 import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -14,7 +16,7 @@ interface State {
 }
 
 const Name = ({ text }: { text: string }) => (
-  <span dir="auto" className="truncate font-medium text-[0.9375rem] text-typo-primary">
+  <span dir="auto" className={cx(cutOff(text), 'font-medium text-[0.9375rem] text-typo-primary')}>
     <EmojiText text={text} />
   </span>
 )
