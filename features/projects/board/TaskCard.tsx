@@ -89,7 +89,7 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       }}
       onContextMenu={menu}
       className={cx(
-        'relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 outline-offset-[-2px] transition-[box-shadow,opacity,border-color] hover:shadow-3',
+        'group/card relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 outline-offset-[-2px] transition-[box-shadow,opacity,border-color] hover:shadow-3',
         drag.isDragging && 'opacity-40',
         hasMenu && 'shadow-3',
         isChosen && 'border-primary',
@@ -119,21 +119,39 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
             <EmojiText text={title} />
           </bdi>
         </p>
-        {/* Not every phone has a long press that opens menus. */}
-        {isTouch && canHaveMenu && <CardMenuButton onOpen={showMenu} />}
+        {/* Not every phone has a long press that opens menus, and few people try the right button. */}
+        {canHaveMenu && <CardMenuButton isHidden={!isTouch} onOpen={showMenu} />}
       </div>
       {!isSimple && <Details task={task} group={group} />}
     </div>
   )
 })
 
-function CardMenuButton({ onOpen }: { onOpen: (at: MenuAnchor) => void }) {
+function CardMenuButton({
+  isHidden,
+  onOpen,
+}: {
+  /** Shown while the pointer is on the card. */ isHidden: boolean
+  onOpen: (at: MenuAnchor) => void
+}) {
   const text = useKitTexts()
   return (
     // A press on the button is none on the card.
     // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the events of its button
-    <span className="-me-2 -my-2 shrink-0" onClick={(event) => event.stopPropagation()} onKeyDown={(event) => event.stopPropagation()}>
-      <IconButton size="small" aria-label={text('more')} tooltip={false} data-testid="task-menu" onPress={({ target }) => onOpen(target)}>
+    <span
+      className={cx('-me-2 -my-2 shrink-0', isHidden && 'opacity-0 group-hover/card:opacity-100')}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => event.stopPropagation()}
+    >
+      <IconButton
+        size="small"
+        aria-label={text('more')}
+        tooltip={false}
+        // By keyboard the menu key opens it on the card itself.
+        excludeFromTabOrder={isHidden}
+        data-testid="task-menu"
+        onPress={({ target }) => onOpen(target)}
+      >
         <MoreVerticalIcon color="secondary" fontSize="small" />
       </IconButton>
     </span>
