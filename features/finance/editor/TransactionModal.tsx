@@ -92,7 +92,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
               </Button>
             )}
             {canEdit && (
-              <Button type="submit" variant="contained" data-testid="transaction-save">
+              <Button type="submit" variant="contained" disabled={transaction !== null && !draft.hasChanges} data-testid="transaction-save">
                 {text('button.save')}
               </Button>
             )}

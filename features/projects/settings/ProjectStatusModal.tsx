@@ -15,8 +15,9 @@ export default withGroup<'projectStatus'>(function ProjectStatusModal({ group, d
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       titleFormattedMessageId="modals.projectStatus.title"
-      save={() => (hasChanges ? changeSetting(group.id, 'meta-status', BigInt(fields.status)) : Promise.resolve())}
+      save={() => changeSetting(group.id, 'meta-status', BigInt(fields.status))}
     >
       <RadioField
         value={fields.status}

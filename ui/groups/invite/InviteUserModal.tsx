@@ -95,7 +95,13 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
           >
             {text('invite.inviteByLink')}
           </Button>
-          <SendButton textId="button.save" isBusy={isBusy} onPress={() => void save()} data-testid="inviteUserModal-save" />
+          <SendButton
+            textId="button.save"
+            isBusy={isBusy}
+            disabled={selection.chosen.length === 0 && !(wanted && first)}
+            onPress={() => void save()}
+            data-testid="inviteUserModal-save"
+          />
         </>
       }
     >

@@ -62,6 +62,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
       titleFormattedMessageId="modals.dialogInfo.group.reactionSettingsButton"
       onSubmit={() => void run()}
       submitTextId="button.save"
+      isSubmitDisabled={!hasChanges}
       isBusy={isBusy}
       testId="reactions-limit-modal"
     >
