@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiPeer } from '../../app/peers/peer'
 import { Button } from '../kit/components/Button'
+import { cx } from '../kit/components/cx'
 import { CommentIcon } from '../kit/icons'
 import { useUnseenTalk } from './outline/unseen'
 
@@ -11,13 +13,13 @@ import { useUnseenTalk } from './outline/unseen'
 export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: readonly { rid: string }[]; open: (rid: string) => void }) {
   const intl = useIntl()
   const talk = useUnseenTalk(peer.key)
-  if (talk.length === 0) return null
-  const known = new Set(items.map(({ rid }) => rid))
-  const unread = talk.filter(({ item }) => known.has(item))
+  const known = talk.length > 0 ? new Set(items.map(({ rid }) => rid)) : null
+  const unread = talk.filter(({ item }) => known?.has(item))
+  // What comes later lies over the page and takes no room: somebody may be about to press what stands below.
+  const [hasRoom] = useState(unread.length > 0)
   if (unread.length === 0) return null
   return (
-    // It lies over the page and takes no room: somebody may be about to press what stands below.
-    <div className="relative z-1 flex h-0 shrink-0 justify-center">
+    <div className={cx('relative z-1 flex shrink-0 justify-center', hasRoom ? 'pb-1.5' : 'h-0')}>
       <Button
         variant="contained"
         size="small"

@@ -7,6 +7,7 @@ import { UiStore } from '../../../app/frame/ui'
 import { useSelected } from '../../../app/state'
 import { getLanguage } from '../../../app/texts'
 import { SplashLogo } from '../../kit/components/BrandLogo'
+import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
 import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
@@ -191,7 +192,8 @@ export default function LoginPage() {
                   {intl.formatMessage({ id: 'login.ended' })}
                 </p>
               )}
-              <div key={step} className="flex animate-[fade-in_200ms] flex-col">
+              {/* The first step stands there before the program does, and only goes on. */}
+              <div key={step} className={cx('flex flex-col', step !== 'phone' && 'animate-[fade-in_200ms]')}>
                 {pages[step]}
               </div>
             </div>

@@ -1,4 +1,5 @@
 import { FormattedMessage } from 'react-intl'
+import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { useBreakpoint } from '../../kit/hooks/layout'
@@ -9,8 +10,23 @@ import { MessageListSkeleton } from '../list/MessageListSkeleton'
 
 const times = (count: number, draw: (index: number) => React.ReactNode) => Array.from({ length: count }, (_, index) => draw(index))
 
+/** A card of which only the lines are known. */
+const CardSkeleton = ({ className }: { className?: string }) => (
+  <div
+    className={cx(
+      'flex animate-pulse flex-col gap-2.5 rounded-xl bg-background-backgroundPaper p-4 *:h-2.5 *:rounded-full *:bg-background-backgroundDark',
+      className,
+    )}
+  >
+    <span className="mb-1 w-2/3" />
+    <span />
+    <span />
+    <span className="w-1/2" />
+  </div>
+)
+
 export const FormSkeleton = () => (
-  <div aria-hidden="true" className="mx-auto flex w-full max-w-2xl flex-col gap-7 p-6">
+  <div aria-hidden="true" className="mx-auto flex w-full max-w-2xl animate-[fade-in_120ms_200ms_both] flex-col gap-7 p-6">
     <Skeleton className="h-5 w-1/3" />
     {times(4, (row) => (
       <div key={row} className="flex flex-col gap-2">
@@ -26,7 +42,7 @@ export const MeetingsSkeleton = () => (
   <div aria-hidden="true" className="h-full overflow-hidden bg-background-backgroundLight px-3 pt-4 tablet:px-6">
     <div className="mx-auto flex max-w-3xl flex-col gap-3">
       {times(9, (index) => (
-        <Skeleton key={index} className="h-28 rounded-2xl" />
+        <CardSkeleton key={index} className="h-28 rounded-2xl" />
       ))}
     </div>
   </div>
@@ -44,15 +60,7 @@ export function BoardSkeleton() {
           className="flex w-[min(350px,calc(100vw-3rem))] shrink-0 flex-col gap-2 rounded-2xl bg-background-backgroundLight p-2"
         >
           {times(4, (card) => (
-            <div
-              key={card}
-              className="flex animate-pulse flex-col gap-2.5 rounded-xl bg-background-backgroundPaper p-4 *:h-2.5 *:rounded-full *:bg-background-backgroundDark"
-            >
-              <span className="mb-1 w-2/3" />
-              <span />
-              <span />
-              <span className="w-1/2" />
-            </div>
+            <CardSkeleton key={card} />
           ))}
         </div>
       ))}

@@ -25,6 +25,8 @@ export const SplashLogo = ({ isNight, className }: { isNight: boolean; className
     src={`${PICTURES}${isNight ? 'intro-dark' : 'intro'}.png`}
     alt={getI18n().appName}
     draggable={false}
+    // The largest thing on the first page that anybody sees.
+    fetchPriority="high"
     className={cx('h-48 w-auto', className)}
   />
 )

@@ -79,16 +79,19 @@ function Guarded({ children }: { children: ReactNode }) {
   )
 }
 
-/** The header of a conversation that is on its way. */
-const RouteSkeleton = () => (
-  <div className="flex h-16 items-center gap-3 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+/** The header of a conversation that is on its way; other pages have none. */
+const RouteSkeleton = () =>
+  !peerFromPath(useLocation().pathname) ? (
     <Coming />
-    {peerFromPath(useLocation().pathname) && <BackButton />}
-    <Skeleton className="size-10 rounded-full" />
-    <div className="flex flex-1 flex-col gap-2">
-      <Skeleton className="h-3.5 w-[120px]" />
-      <Skeleton className="h-3 w-20" />
+  ) : (
+    <div className="flex h-16 items-center gap-3 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+      <Coming />
+      <BackButton />
+      <Skeleton className="size-10 rounded-full" />
+      <div className="flex flex-1 flex-col gap-2">
+        <Skeleton className="h-3.5 w-[120px]" />
+        <Skeleton className="h-3 w-20" />
+      </div>
+      <Skeleton className="h-8 w-4" />
     </div>
-    <Skeleton className="h-8 w-4" />
-  </div>
-)
+  )
