@@ -12,7 +12,7 @@ import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { Skeleton } from '../../ui/kit/components/Skeleton'
-import { AddIcon, AppsIcon, ArrowBackIcon, CheckIcon, EditIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { AddIcon, ArrowBackIcon, CheckIcon, EditIcon, MoreVerticalIcon, StarIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../ui/kit/texts'
 import { openMenu } from '../../ui/main/menus/menu'
@@ -44,7 +44,7 @@ function Nothing() {
   return (
     <div className="flex h-full flex-col" data-testid="showcase-empty">
       <EmptyScreen
-        picture={<AppsIcon className="w-16" />}
+        picture={<StarIcon className="w-16" />}
         title={capital(intl.formatMessage({ id: 'showcase.title' }))}
         text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })}
       />

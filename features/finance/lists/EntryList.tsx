@@ -62,7 +62,6 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
       onClose={onClose}
       width="xs"
       fullScreenBelow="xs"
-      height="min(560px, 90vh)"
       isBare
       titleFormattedMessageId={titleId}
       testId={testId}

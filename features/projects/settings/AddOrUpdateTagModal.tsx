@@ -40,6 +40,7 @@ export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group,
         onChange={(next) => set('title', next)}
         error={title ? null : intl.formatMessage({ id: 'modal.addTag.tagNameShouldNotBeEmpty' })}
         showError={showError}
+        required
         autoFocus
         testId="tag-title"
       />

@@ -96,6 +96,7 @@ export function TaskFields({
         onChange={(title) => set('title', title)}
         error={form.title.trim() ? null : text(`${TEXTS}errors.title`)}
         showError={showError}
+        required
         disabled={isOwnersOnly}
         autoFocus={!task}
         testId="taskModalTitleField"

@@ -66,7 +66,7 @@ export default function WalletActionsModal({
                   aria-selected={action === one}
                   onClick={() => choose(one)}
                   data-testid={`wallet-chip-${one}`}
-                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-4 text-sm text-typo-primary aria-selected:bg-primary aria-selected:text-primary-contrastText"
+                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-3 text-sm text-typo-primary aria-selected:bg-primary aria-selected:text-primary-contrastText"
                 >
                   {capital(text(`wallet.${one}`))}
                 </button>

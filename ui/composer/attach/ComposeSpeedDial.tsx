@@ -30,9 +30,8 @@ export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
   const isSingle = entries.length === 1 && group?.ownerId !== 0
   return (
     <IconButton
-      size="medium"
+      size="large"
       color="secondary"
-      className="my-1"
       aria-label={isSingle ? intl.formatMessage({ id: longPost.textId }) : text('more')}
       data-testid="speed-dial"
       preventFocusOnPress

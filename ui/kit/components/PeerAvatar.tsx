@@ -80,7 +80,7 @@ export function PeerAvatar({
   return (
     <span className={cx('relative inline-flex shrink-0', shape)}>
       {avatar}
-      <span className={cx('absolute rounded-full ring-2 ring-background-backgroundPaper', CORNERS[badge.position ?? 'bottom-left'])}>
+      <span className={cx('absolute flex rounded-full ring-2 ring-background-backgroundPaper', CORNERS[badge.position ?? 'bottom-left'])}>
         <Avatar
           size="xxxs"
           title={badge.name}

@@ -15,6 +15,6 @@ export interface MainTab {
 
 export const MAIN_TABS: readonly MainTab[] = [
   { name: 'home', path: '/im', titleId: 'menu.home', icon: 'ChatBubbles', testId: 'tabs-home', shortcut: home },
-  { name: 'showcase', path: '/im/showcase', titleId: 'menu.showcase', icon: 'Apps', testId: 'tabs-showcase', shortcut: showcase },
+  { name: 'showcase', path: '/im/showcase', titleId: 'menu.showcase', icon: 'Star', testId: 'tabs-showcase', shortcut: showcase },
   { name: 'workspace', path: '/im/workspace', titleId: 'menu.desktop', icon: 'Calendar', testId: 'tabs-workSpace', shortcut: workspace },
 ]
