@@ -39,7 +39,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
     >
       <CatchingUp isShown={upToDate === 'loading' || upToDate === 'catching up'} />
       {questions.length === 0 || !all ? (
-        <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} title={all && text('survey.noAnswers')} />
+        <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} text={all && text('survey.noAnswers')} />
       ) : (
         <Tabs
           className="min-h-0 flex-1"

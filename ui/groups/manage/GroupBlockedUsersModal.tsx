@@ -45,7 +45,8 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
       onClose={onClose}
       width="xs"
       fullScreenBelow="sm"
-      height="min(560px, 92vh)"
+      // A long list keeps its height while somebody searches in it.
+      height={data && data.length > 7 ? 'min(560px, 92vh)' : undefined}
       isBare
       titleFormattedMessageId="modals.dialogInfo.blockedUsers.modalTitle"
       testId="group-blocked-users-modal"

@@ -89,7 +89,7 @@ export function DataTable<Row>({
           })}
         </div>
         {rows.length === 0 ? (
-          <EmptyScreen isBusy={isBusy} title={isBusy ? undefined : (emptyText ?? text('nothingFound'))} />
+          <EmptyScreen isBusy={isBusy} text={isBusy ? undefined : (emptyText ?? text('nothingFound'))} />
         ) : (
           <VirtualList
             ref={ref}

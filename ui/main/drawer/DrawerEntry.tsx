@@ -36,10 +36,7 @@ export const DrawerEntry = ({
     {end}
     {isChecked !== undefined && (
       <span
-        className={cx(
-          'flex h-5 w-9 items-center rounded-full p-0.5 transition-colors',
-          isChecked ? 'bg-primary' : 'bg-[color-mix(in_oklab,var(--color-text-primary)_28%,transparent)]',
-        )}
+        className={cx('flex h-6 w-10 shrink-0 items-center rounded-full px-1 transition-colors', isChecked ? 'bg-primary' : 'bg-field')}
       >
         <span
           className={cx('size-4 rounded-full bg-white shadow-1 transition-transform', isChecked && 'translate-x-4 rtl:-translate-x-4')}
