@@ -18,6 +18,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { FADED_WHILE_BUSY } from '../../../ui/kit/components/Spinner'
 import { VirtualList, type VirtualListHandle } from '../../../ui/kit/components/VirtualList'
 import { textScale } from '../../../ui/kit/hooks/layout'
+import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { personOf, type Transaction } from '../book'
@@ -28,7 +29,7 @@ const TABLE_WIDTH = 720
 
 export const dateText = (time: number): string => formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
 
-/** Income and expense, told apart at a glance, and by name for those who don't see the colour. */
+/** Income and expense, told apart at a glance: by an arrow, as on their buttons, since many don't see green from red. */
 function Mark({ transaction }: { transaction: Transaction }) {
   const intl = useIntl()
   const isIncome = transaction.type === 'IN'
@@ -39,7 +40,7 @@ function Mark({ transaction }: { transaction: Transaction }) {
       className="inline-flex shrink-0"
     >
       <UnderWay item={transaction} className={isIncome ? 'text-success' : 'text-error'}>
-        <span className={cx('h-9 w-1 rounded-full', isIncome ? 'bg-success' : 'bg-error')} />
+        {isIncome ? <ArrowDownLeftIcon color="success" className="w-5" /> : <ArrowUpRightIcon color="error" className="w-5" />}
       </UnderWay>
     </span>
   )
