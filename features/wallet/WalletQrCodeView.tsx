@@ -39,14 +39,13 @@ export function WalletQrCodeView({ account: { currencyCode, tenantCode } }: { ac
   return (
     <button
       type="button"
-      aria-label={intl.formatMessage({ id: 'wallet.qrCode' })}
       onClick={() => void copy().catch((error) => console.warn('The code was not copied', error))}
       className="flex flex-col items-center gap-2 rounded-2xl p-2 text-typo-secondary text-xs"
       data-testid="wallet-qr-code"
     >
       {/* Cameras want dark on light, at night too. */}
       <span className="rounded-xl bg-white p-3">
-        <QRCodeSVG value={code.data} size={148} />
+        <QRCodeSVG value={code.data} size={148} aria-hidden="true" />
       </span>
       {intl.formatMessage({ id: 'wallet.qrCodeText' })}
     </button>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useId } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../api'
 import { useIsPending } from '../../app/bridge/pending'
@@ -80,6 +80,8 @@ export function WorkspaceTaskCard({
   const { task, time, isDay } = entry
   const group = useRights(entry.group)
   const isPending = useIsPending(task.rid)
+  // The same task may stand there twice: to be done, and to be supervised.
+  const facts = useId()
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
   return (
     <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
@@ -90,7 +92,7 @@ export function WorkspaceTaskCard({
         </p>
       )}
       <div className="flex items-start gap-1">
-        <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={`at-${task.rid}`}>
+        <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={facts}>
           <span className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
             {task.number !== undefined && (
               <span className="me-1.5 text-typo-secondary">
@@ -131,7 +133,7 @@ export function WorkspaceTaskCard({
           )}
         />
       )}
-      <div id={`at-${task.rid}`} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
+      <div id={facts} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
         <TaskStatusChip status={task.status} isAccepted={task.isAccepted} showTitle />
         {isSupervision && <ChipLabel text={intl.formatMessage({ id: 'workspace.supervisor' })} />}
         <Fact icon={<CalendarIcon className="w-4" />} isLate={!isSupervision && isTaskOverdue(task)}>

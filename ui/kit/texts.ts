@@ -94,6 +94,8 @@ const TEXTS = {
   stateSent: ['فرستاده شد', 'Sent', 'أُرسلت', 'Gönderildi'],
   stateRead: ['خوانده شد', 'Read', 'قُرئت', 'Okundu'],
   statePending: ['در حال ارسال', 'Sending', 'قيد الإرسال', 'Gönderiliyor'],
+  muted: ['بی‌صدا', 'Muted', 'مكتوم', 'Sessiz'],
+  verified: ['تأییدشده', 'Verified', 'موثّق', 'Doğrulanmış'],
   emoji: ['ایموجی', 'Emoji', 'رموز تعبيرية', 'Emoji'],
   stickers: ['استیکر', 'Stickers', 'ملصقات', 'Çıkartmalar'],
 } satisfies Record<string, string | readonly [string, string, string, string]>

@@ -12,15 +12,11 @@ import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { NOTE_COLORS } from '../../../ui/kit/theme/palettes'
 import { ColumnsEditor } from './ColumnsEditor'
 import { FormulaEditor } from './FormulaEditor'
 import { type FieldDraft, isUsed, linesOf, problemsOf, toDraft, toElement, toggleDivision } from './field'
 import { GuideField } from './GuideField'
-
-const NOTE_COLORS = [
-  ...['#ffecb3', '#bbdefb', '#cfd8dc', '#d7ccc8', '#b2ebf2', '#ffccbc', '#d1c4e9', '#c8e6c9', '#f5f5f5', '#c5cae9'],
-  ...['#b3e5fc', '#dcedc8', '#f0f4c3', '#ffe0b2', '#f8bbd0', '#e1bee7', '#ffcdd2', '#b2dfdb', '#fff9c4'],
-]
 
 const NOT_OFFERED: readonly number[] = [T.COMPUTATION, T.USER_INFORMATION]
 const TYPES = Object.values(T).filter((type) => !NOT_OFFERED.includes(type))

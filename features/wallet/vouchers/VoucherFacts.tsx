@@ -30,7 +30,7 @@ export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?
           </p>
         </div>
         <span className="shrink-0 rounded-lg bg-white p-2">
-          <QRCodeSVG value={reference} size={96} />
+          <QRCodeSVG value={reference} size={96} aria-hidden="true" />
         </span>
       </div>
       <Facts

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { getWhitebrandValues } from '../../../app/brand'
 import { tell } from '../../../app/notices'
-import { chooseLanguage, getLanguage } from '../../../app/texts'
+import { chooseLanguage, commaText, getLanguage } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { LanguageIcon } from '../../kit/icons'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
@@ -25,7 +25,7 @@ export function LanguageChoice({ beforeReload }: { beforeReload: () => void }) {
         size="small"
         color="secondary"
         startIcon={<LanguageIcon fontSize="small" />}
-        aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
+        aria-label={commaText([intl.formatMessage({ id: 'login.chooseLanguage' }), LANGUAGE_NAMES[current]])}
         data-testid="login-language"
         aria-haspopup="menu"
         onHoverStart={CommandMenu.fetchAhead}

@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
-import { blackOrWhiteText } from '../theme/color'
+import { readableText } from '../theme/color'
 import { cx } from './cx'
 
 export interface ChipLabelProps extends ComponentPropsWithRef<'span'> {
@@ -30,7 +30,7 @@ export function ChipLabel({ text, backgroundColor, textColor, className, style, 
 
 function readable(color: string): string | undefined {
   try {
-    return blackOrWhiteText(color)
+    return readableText(color)
   } catch {
     return undefined // a token or a name that only the stylesheet knows
   }

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { Tabs as BaseTabs, SelectionIndicator, Tab, TabList, TabPanel } from 'react-aria-components/Tabs'
 import { cx } from './cx'
 import { HALF } from './fields/PartsField'
@@ -46,12 +46,14 @@ export function Tabs<Id extends string>({
       className={cx('flex min-h-0 flex-col', className)}
     >
       <TabList aria-label={label} className="no-scrollbar flex shrink-0 overflow-x-auto border-dividerBorder border-b">
-        {items.map(({ id, label: text, name, testId }) => (
+        {items.map(({ id, label: text, name, content, testId }) => (
           <Tab
             key={id}
             id={id}
             aria-label={name}
             data-testid={testId}
+            // It would name a panel that isn't there.
+            {...(content === undefined && { render: (props) => <div {...(props as ComponentProps<'div'>)} aria-controls={undefined} /> })}
             className={cx(
               'relative flex h-11 shrink-0 cursor-pointer select-none items-center justify-center gap-2 px-4 text-center font-medium text-sm text-typo-secondary -outline-offset-2 transition-colors hover:text-typo-primary data-selected:text-primary data-focus-visible:bg-background-backgroundLight',
               isFullWidth && 'flex-1',

@@ -76,6 +76,9 @@ export function blackOrWhiteText(color: string): 'black' | 'white' {
   return lightness > 65.156 ? 'black' : 'white'
 }
 
+/** The same for small texts, which need more: by WCAG's contrast, of which this gives at least 4.5 to 1. */
+export const readableText = (color: string): 'black' | 'white' => (luminance(color) > 0.179 ? 'black' : 'white')
+
 /** Text class for a label chip on a coloured background. */
 export function readableTextClass(color: string): 'text-gray-100' | 'text-gray-900' {
   const { r, g, b } = parseColor(color)

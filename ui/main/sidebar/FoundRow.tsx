@@ -3,11 +3,11 @@ import type { JsContact, JsGroup, JsPeerResult } from '../../../api'
 import { groupStore } from '../../../app/peers/live'
 import { capital } from '../../../app/texts'
 import { cutOff } from '../../conversation/text/direction'
-import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { useKitTexts } from '../../kit/texts'
 import { ListItem } from './ListItem'
 
 interface State {
@@ -36,6 +36,7 @@ export function ContactRow({ contact, ...state }: State & { contact: JsContact }
 /** Somebody or something that the service knows under the words searched for. */
 export function PeerRow({ result: { peerInfo }, ...state }: State & { result: JsPeerResult }) {
   const intl = useIntl()
+  const text = useKitTexts()
   const { peer, title, avatar, placeholder, userName, isVerified } = peerInfo
   const type = peer.type === 'group' ? groupStore(peer.id).getState()?.type : undefined
   const kind = peer.type === 'user' ? 'contentTypes.user' : `groupTypes.${type ?? 'group'}.name`
@@ -55,7 +56,7 @@ export function PeerRow({ result: { peerInfo }, ...state }: State & { result: Js
         <>
           <GroupTypeIcon type={type} className="w-4 [--icon-color:var(--color-text-secondary)]" />
           <Name text={title} />
-          {isVerified && <SuccessIcon className="w-4" color="primary" />}
+          {isVerified && <SuccessIcon className="w-4" color="primary" aria-label={text('verified')} />}
         </>
       }
       line={
@@ -72,7 +73,8 @@ export function PeerRow({ result: { peerInfo }, ...state }: State & { result: Js
   )
 }
 
-export function JoinRow({ group, network, onJoin, ...state }: State & { group: JsGroup; network: string; onJoin: () => void }) {
+/** A press anywhere on it joins. */
+export function JoinRow({ group, network, ...state }: State & { group: JsGroup; network: string }) {
   const intl = useIntl()
   return (
     <ListItem
@@ -90,9 +92,9 @@ export function JoinRow({ group, network, onJoin, ...state }: State & { group: J
         </span>
       }
       lineEnd={
-        <Button size="small" variant="tonal" className="-my-1" excludeFromTabOrder onPress={onJoin}>
+        <span className="rounded-lg bg-primary px-3 font-medium text-primary-contrastText text-sm leading-7">
           {intl.formatMessage({ id: 'joinNetwork' })}
-        </Button>
+        </span>
       }
     />
   )

@@ -201,6 +201,6 @@ const RowContent = memo(function RowContent({
     case 'peer':
       return <PeerRow result={row.result} {...state} />
     case 'join':
-      return <JoinRow group={row.group} network={networkName} onJoin={() => open(row)} {...state} />
+      return <JoinRow group={row.group} network={networkName} {...state} />
   }
 })

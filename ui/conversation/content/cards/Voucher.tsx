@@ -46,7 +46,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
         {reference && (
           <span className="size-[102px] shrink-0 rounded-lg bg-white p-1.5">
             <Suspense>
-              <QrCode value={reference} size={90} />
+              <QrCode value={reference} size={90} aria-hidden="true" />
             </Suspense>
           </span>
         )}

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { capital, percentText } from '../../../../app/texts'
 import { CheckIcon, StarFilledIcon, StarIcon } from '../../icons'
 import { blackOrWhiteText } from '../../theme/color'
-import { MATERIAL_600_COLORS } from '../../theme/palettes'
+import { colorNameId, MATERIAL_600_COLORS } from '../../theme/palettes'
 import { cx } from '../cx'
 import { FieldFrame, type FieldProps, useField } from './field'
 import type { Option, OptionId } from './options'
@@ -145,16 +145,22 @@ export function RadioField<Id extends OptionId>({
 
 /** A colour out of a palette. */
 export function ColorField({ colors = MATERIAL_600_COLORS, ...props }: FieldProps<string | null> & { colors?: readonly string[] }) {
-  const { frame } = useField(props)
+  const intl = useIntl()
+  const { frame, control } = useField(props)
+  const label = control['aria-label'] ?? (frame.name ? undefined : intl.formatMessage({ id: 'modals.editGroup.color' }))
+  const nameOf = (color: string) => {
+    const id = colorNameId(color)
+    return id ? intl.formatMessage({ id }) : color
+  }
   return (
     <FieldFrame {...frame}>
-      <div role="radiogroup" aria-labelledby={`${frame.id}-label`} className="flex flex-wrap gap-2 py-1">
+      <div role="radiogroup" aria-label={label} aria-labelledby={control['aria-labelledby']} className="flex flex-wrap gap-2 py-1">
         {colors.map((color) => (
           <label key={color} className="relative cursor-pointer">
             <input
               type="radio"
               name={frame.id}
-              aria-label={color}
+              aria-label={nameOf(color)}
               checked={props.value === color}
               onChange={() => props.onChange(color)}
               disabled={props.disabled}
@@ -199,10 +205,10 @@ export function SliderField(props: FieldProps<number>) {
 /** One to `count` stars; the chosen star pressed again takes the mark back. */
 export function StarsField({ count = 5, ...props }: FieldProps<number | null> & { count?: number }) {
   const intl = useIntl()
-  const { frame } = useField(props)
+  const { frame, control } = useField(props)
   return (
     <FieldFrame {...frame}>
-      <div role="radiogroup" aria-labelledby={`${frame.id}-label`} className="flex py-1">
+      <div role="radiogroup" aria-label={control['aria-label']} aria-labelledby={control['aria-labelledby']} className="flex py-1">
         {Array.from({ length: count }, (_, index) => index + 1).map((star) => (
           <label key={star} className="relative cursor-pointer p-0.5">
             <input
