@@ -8,8 +8,8 @@ import type { Attendee } from './attendees'
 
 type Shown = Pick<Attendee, 'name' | 'avatar' | 'placeholder'> & Partial<Attendee>
 
-/** A face that also tells whether its person came and has signed. */
-export function Face({ person, size = 'xs', className }: { person: Shown; size?: AvatarSize; className?: string }) {
+/** A face that also tells whether its person came and has signed. Alone it stands without a name beside it. */
+export function Face({ person, size = 'xs', isAlone }: { person: Shown; size?: AvatarSize; isAlone?: boolean }) {
   const intl = useIntl()
   const { name, avatar, placeholder, standing, hasSigned } = person
   const presence = standing?.presence
@@ -17,8 +17,9 @@ export function Face({ person, size = 'xs', className }: { person: Shown; size?:
     ...(presence === 'PRESENT' || presence === 'ABSENT' ? [intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` })] : []),
     ...(hasSigned ? [intl.formatMessage({ id: 'modals.meeting.signed' })] : []),
   ])
+  const title = text ? `${name} (${text})` : name
   return (
-    <span className={cx('relative inline-flex shrink-0 rounded-full', className)} title={text ? `${name} (${text})` : name}>
+    <span className="relative inline-flex shrink-0 rounded-full" title={title} {...(isAlone && { role: 'img' })}>
       <Avatar
         src={avatar}
         name={name}
@@ -47,7 +48,7 @@ export function MeetingMemberAvatars({ people, size }: { people: readonly (Shown
   return (
     <div className="flex flex-wrap items-center gap-1.5" data-testid="meeting-people">
       {people.slice(0, MOST).map((person) => (
-        <Face key={person.id} person={person} {...(size && { size })} />
+        <Face key={person.id} person={person} isAlone {...(size && { size })} />
       ))}
       {people.length > MOST && (
         <span className="ps-0.5 text-typo-secondary text-xs" dir="ltr">

@@ -5,7 +5,7 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
+import { commaText, dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import type { MenuAnchor } from '../../../ui/kit/components/CommandMenu'
@@ -197,7 +197,9 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
       )}
       {progress !== null && (
         <div className="flex items-center gap-2" data-testid="task-progress">
-          <ProgressLine value={progress} className="flex-1 [--color-primary:var(--color-success)]" />
+          <span aria-hidden="true" className="flex-1">
+            <ProgressLine value={progress} className="[--color-primary:var(--color-success)]" />
+          </span>
           <span className="text-typo-secondary text-xs tabular-nums">{percentText(progress, 0)}</span>
         </div>
       )}
@@ -243,7 +245,7 @@ function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
   if (!task.description && messages === 0 && items.length === 0) return null
   const text = (id: string, values?: object) => intl.formatMessage({ id: `entities.project.card.${id}` }, { ...values })
   const counters = [
-    messages > 0 && { Icon: ChatIcon, title: text('hasChat', { number: localizeDigits(messages) }), value: messages },
+    messages > 0 && { Icon: ChatIcon, title: text('hasChat', { number: localizeDigits(messages) }), value: messages, isSaid: true },
     files > 0 && { Icon: AttachmentIcon, title: intl.formatMessage({ id: 'common.file' }), value: files },
     items.length > 0 && { Icon: CheckboxIcon, title: text('hasChecklist'), value: `${done}/${items.length}` },
     !!task.description && { Icon: TextLinesIcon, title: text('hasDescription'), value: '' },
@@ -253,7 +255,13 @@ function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
       {counters.map(
         (counter) =>
           counter && (
-            <span key={counter.title} title={counter.title} className="flex items-center gap-0.5" dir="ltr">
+            <span
+              key={counter.title}
+              role="img"
+              title={commaText([counter.title, !counter.isSaid && localizeDigits(counter.value)])}
+              className="flex items-center gap-0.5"
+              dir="ltr"
+            >
               <counter.Icon className="w-4" />
               {localizeDigits(counter.value)}
             </span>

@@ -60,7 +60,7 @@ export function TaskStatusChip({
   return (
     <span
       data-testid={testIdOf(status, isAccepted)}
-      title={showTitle ? undefined : name}
+      {...(!showTitle && { role: 'img', title: name })}
       className={cx(
         'inline-flex h-7 shrink-0 items-center justify-center gap-1.5 rounded-full text-typo-primary text-xs',
         showTitle ? 'ps-1.5 pe-3' : 'w-7',

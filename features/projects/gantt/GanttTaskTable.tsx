@@ -22,7 +22,8 @@ export function TableHead() {
   )
 }
 
-export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: string | undefined; onPress: () => void }) {
+/** `facts` are what its bar shows, for those who don't see it. */
+export function TableRow({ task, facts, onPress }: { task: CompiledTask; facts: string | undefined; onPress: () => void }) {
   const [person, ...others] = task.memberIds
   return (
     <button type="button" onClick={onPress} data-testid={`gantt-row-${task.title}`} className={cx(COLUMNS, 'h-full outline-offset-[-2px]')}>
@@ -30,7 +31,7 @@ export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: 
         <span dir="auto" className="truncate">
           <EmojiText text={task.title} />
         </span>
-        {dates && <span className="sr-only">, {dates}</span>}
+        {facts && <span className="sr-only">, {facts}</span>}
       </span>
       <span className={cx(WIDE, 'items-center justify-center gap-1')}>
         {others.length > 0 && (

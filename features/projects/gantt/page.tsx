@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { openModal } from '../../../app/modals'
+import { commaText, percentText } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { specialFields } from '../model'
 import { useProject } from '../use-project'
@@ -35,6 +36,7 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
     return { rows: shown.map((task) => toChartTask(task, fields)), byId: new Map(shown.map((task) => [task.rid, task])) }
   }, [tasks, hidden, group])
   const open = (taskId: string) => openModal('task', { gid: group.id, taskId })
+  const progress = useMemo(() => new Map(rows.map((row) => [row.id, row.progress])), [rows])
   const spans = useMemo(() => new Map(rows.map((row) => [row.id, spanOf(row)])), [rows])
   return (
     <GanttChart
@@ -51,7 +53,8 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
       }
       side={(id) => {
         const span = spans.get(id)
-        return <TableRow task={byId.get(id)!} dates={span ? describeDates(span) : undefined} onPress={() => open(id)} />
+        const facts = span ? commaText([describeDates(span), percentText(progress.get(id)!, 0)]) : undefined
+        return <TableRow task={byId.get(id)!} facts={facts} onPress={() => open(id)} />
       }}
     />
   )

@@ -75,6 +75,7 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
 
 function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; children?: ReactNode }) {
   const intl = useIntl()
+  const text = useKitTexts()
   const { pathname } = useLocation()
   const isOwn = !isGroupPeer(peer) && peer.id === Api.getUid()
   const name = 'completeName' in info ? info.completeName : info.name
@@ -84,7 +85,7 @@ function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; c
   // Inside its network nobody needs to be told where a group belongs.
   const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
   return (
-    <h2 className="min-w-0 flex-1">
+    <h1 className="min-w-0 flex-1">
       <button
         type="button"
         disabled={isOrganRoute(pathname)}
@@ -108,13 +109,13 @@ function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; c
             <bdi className={cx(cutOff(title), 'font-medium text-base text-typo-primary leading-6')} data-testid="dialog-title">
               <EmojiText text={title} />
             </bdi>
-            {isVerified && <SuccessIcon color="primary" className="w-4" />}
+            {isVerified && <SuccessIcon color="primary" className="w-4" aria-label={text('verified')} />}
             {children}
           </span>
           {!isOwn && <Status peer={peer} />}
         </span>
       </button>
-    </h2>
+    </h1>
   )
 }
 

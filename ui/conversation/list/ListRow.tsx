@@ -1,5 +1,7 @@
 import { memo, type ReactNode } from 'react'
+import { useIntl } from 'react-intl'
 import { usePending } from '../../../app/bridge/pending'
+import { commaText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { NotSupportedContent } from '../content/cards/people-and-places'
@@ -22,13 +24,18 @@ interface ListRowProps extends MessageItemProps {
 /** A message with the lines above it. While nothing of it changes, it isn't drawn again: a busy list has hundreds. */
 export const ListRow = memo(function ListRow({ above, unreadLine, day, isTurn, mark, ...item }: ListRowProps) {
   const { message, state } = item
+  const intl = useIntl()
   const spoken = useSpoken()
   const isGoing = usePending(message.rid) === 'delete'
   return (
     <div
       data-rid={message.rid}
       role="listitem"
-      aria-label={spoken(message, state)}
+      aria-label={commaText([
+        day,
+        unreadLine === 'shown' && intl.formatMessage({ id: 'message.unread' }),
+        spoken(message, state, item.group),
+      ])}
       tabIndex={-1}
       className={cx(
         '-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]',

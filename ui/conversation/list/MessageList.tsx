@@ -149,7 +149,7 @@ export function MessageList({
           </div>
         </div>
         {(!scroll.isAtEnd || scroll.isLoading) && <ScrollToBottomButton isLoading={scroll.isLoading} onClick={scroll.toEnd} />}
-        <NewMessages messages={messages} />
+        <NewMessages messages={messages} group={group} />
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />
       </Wallpaper>
     </>

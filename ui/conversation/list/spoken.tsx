@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
 import type { MessageState, UiMessage } from '../../../app/messages/message'
 import { newestEvery } from '../../../app/state'
 import { commaText } from '../../../app/texts'
 import { type KitText, useKitTexts } from '../../kit/texts'
-import { summarize } from '../content/summary'
+import { summarizePinned } from '../content/summary'
 
 const STATES: Partial<Record<MessageState, KitText>> = {
   pending: 'statePending',
@@ -21,17 +22,21 @@ const SAY_EVERY = 500
 
 const join = (parts: readonly (string | false | null | undefined)[]) => commaText(parts)
 
+/** Who the screen names as its writer: in a channel that is the channel. */
+const writer = ({ sender }: UiMessage, group: JsGroup | null) => (group?.type === 'channel' ? group.name : sender.title)
+
 /** A message as a screen reader says it: who, what, when and how far it got. */
-export function useSpoken(): (message: UiMessage, state: MessageState) => string {
+export function useSpoken(): (message: UiMessage, state: MessageState, group: JsGroup | null) => string {
   const intl = useIntl()
   const kitText = useKitTexts()
   const text = (id: string) => intl.formatMessage({ id })
-  return ({ content, sender, isOut, date, updateDate }, state) => {
+  return (message, state, group) => {
+    const { content, isOut, date, updateDate } = message
     if (content.content === 'service') return content.text
     const reached = state === 'error' ? text('message.notSent') : STATES[state] && kitText(STATES[state])
     return join([
-      isOut ? text('you') : sender.title,
-      summarize(content, text),
+      isOut ? text('you') : writer(message, group),
+      summarizePinned(content, text),
       date,
       updateDate !== null && text('message.edited'),
       isOut && reached,
@@ -40,7 +45,7 @@ export function useSpoken(): (message: UiMessage, state: MessageState) => string
 }
 
 /** Says what others write while the conversation is open. The list itself is silent: scrolling would read it all out. */
-export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
+export function NewMessages({ messages, group }: { messages: readonly UiMessage[]; group: JsGroup | null }) {
   const intl = useIntl()
   const newest = messages.at(-1)?.rid
   const heard = useRef(newest)
@@ -53,10 +58,10 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
     const said = latest
       .slice(place + 1)
       .filter(({ isOut }) => !isOut)
-      .map(({ sender, content }) => {
-        const text = summarize(content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)
+      .map((message) => {
+        const text = summarizePinned(message.content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)
         // What the program says of somebody names them already.
-        return content.content === 'service' ? text : `${sender.title}: ${text}`
+        return message.content.content === 'service' ? text : `${writer(message, group)}: ${text}`
       })
     if (said.length > 0 && live.current) live.current.textContent = said.join('\n')
   }

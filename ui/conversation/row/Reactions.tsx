@@ -24,7 +24,7 @@ export function Reactions({
         <button
           key={given.reaction}
           type="button"
-          aria-label={given.reaction}
+          aria-label={`${given.reaction} ${localizeDigits(given.uids.length)}`}
           aria-pressed={given.isOwnSet}
           data-testid="reaction"
           onClick={(event) => {

@@ -18,8 +18,12 @@ export function getFirstChar(name: string | null | undefined): string {
   return !first || /^[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Co}\p{Cs}]/u.test(first) ? '#' : first
 }
 
-/** A round picture, or a coloured circle with a letter or icon, also where the picture can't be fetched. */
-export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, className, style, ...rest }: AvatarProps) {
+/**
+ * A round picture, or a coloured circle with a letter or icon, also where the picture can't be fetched. It only repeats the name beside it;
+ * with a `title` it stands alone, and screen readers say that.
+ */
+export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, className, style, ...given }: AvatarProps) {
+  const rest = given.title ? ({ role: 'img', ...given } as const) : given
   const { px, letter } = AvatarStyles.sizes[size] ?? AvatarStyles.sizes.sm
   const shape = cx('inline-flex shrink-0 select-none items-center justify-center overflow-hidden rounded-full', className)
   const measure: CSSProperties = { width: px, height: px, ...style }
@@ -33,7 +37,6 @@ export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, cl
   if (src && src !== failed)
     return (
       <span {...rest} className={shape} style={measure}>
-        {/* Like the letter, it only repeats the name beside it. */}
         <img src={src} alt="" draggable={false} onError={() => setFailed(src)} className="size-full object-cover" />
       </span>
     )

@@ -84,6 +84,7 @@ export function PeerAvatar({
         <Avatar
           size="xxxs"
           title={badge.name}
+          aria-hidden="true"
           src={badge.src}
           placeholder={badge.placeholder}
           icon={badge.icon ?? <GroupTypeIcon type={badge.gid === undefined ? undefined : Api.getGroup(badge.gid)?.type} className="w-3" />}

@@ -18,7 +18,7 @@ export function SvgIcon({ color, fontSize, className, style, viewBox = '0 0 24 2
   return (
     // biome-ignore lint/a11y/noSvgWithoutTitle: an icon only repeats what its button or the text beside it says
     <svg
-      aria-hidden={rest['aria-label'] ? undefined : true}
+      {...(rest['aria-label'] ? { role: 'img' } : { 'aria-hidden': true })}
       focusable="false"
       viewBox={viewBox}
       {...rest}

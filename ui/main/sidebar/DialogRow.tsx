@@ -9,21 +9,24 @@ import { cx } from '../../kit/components/cx'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { useKitTexts } from '../../kit/texts'
 import { ListItem } from './ListItem'
 import { listDate } from './list-date'
 
 /** How far the last own message has come. */
 function StateMark({ state }: { state: JsMessageState }) {
+  const intl = useIntl()
+  const text = useKitTexts()
   switch (state) {
     case 'pending':
-      return <ClockIcon className="w-3.5" color="secondary" />
+      return <ClockIcon className="w-3.5" color="secondary" aria-label={text('statePending')} />
     case 'sent':
     case 'received':
-      return <CheckIcon className="w-4" color="secondary" />
+      return <CheckIcon className="w-4" color="secondary" aria-label={text('stateSent')} />
     case 'read':
-      return <DoubleCheckIcon className="w-4" color="primary" />
+      return <DoubleCheckIcon className="w-4" color="primary" aria-label={text('stateRead')} />
     case 'error':
-      return <ErrorIcon className="w-4" color="error" />
+      return <ErrorIcon className="w-4" color="error" aria-label={intl.formatMessage({ id: 'message.notSent' })} />
     default:
       return null
   }
@@ -45,6 +48,7 @@ interface DialogRowProps {
 /** Every message makes a new list, in which most conversations are the same: those aren't drawn again. */
 export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRowProps) {
   const intl = useIntl()
+  const text = useKitTexts()
   const { peer: info, type, parentId } = dialog
   const { peer } = info
   const isGroup = peer.type === 'group'
@@ -86,8 +90,9 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
           <span dir="auto" className={cx(cutOff(info.title), 'font-medium text-[0.9375rem] text-typo-primary')}>
             {isSaved ? intl.formatMessage({ id: 'menu.savedMessages' }) : <EmojiText text={info.title} />}
           </span>
-          {info.isVerified && <SuccessIcon className="w-4" color="primary" />}
-          {!dialog.isNotificationsEnabled && <NotificationsOffIcon className="w-3.5" color="disabled" />}
+          {info.isVerified && <SuccessIcon className="w-4" color="primary" aria-label={text('verified')} />}
+          {parent && <span className="sr-only">{parent.name}</span>}
+          {!dialog.isNotificationsEnabled && <NotificationsOffIcon className="w-3.5" color="disabled" aria-label={text('muted')} />}
         </>
       }
       titleEnd={

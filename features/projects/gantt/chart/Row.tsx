@@ -68,21 +68,24 @@ export const Row = memo(function Row({
         {side(task.id)}
       </Aside>
       {span && (
-        <GanttBar
-          task={task}
-          span={span}
-          filled={filled}
-          expected={expected}
-          place={{ left, width, height: bar_height, top: (row_height - bar_height) / 2 }}
-          edge={edge}
-          canDrag={dragging.canDrag}
-          onPointerEnter={({ clientX, clientY }) => {
-            onPoint(task.id)
-            onHover?.(task.id, clientX, clientY)
-          }}
-          onPointerLeave={() => onPoint(null)}
-          {...dragging.listen(task, { onPress, onDoublePress })}
-        />
+        // All that it shows is said by the name beside it, which opens the same task.
+        <div aria-hidden="true" className="contents">
+          <GanttBar
+            task={task}
+            span={span}
+            filled={filled}
+            expected={expected}
+            place={{ left, width, height: bar_height, top: (row_height - bar_height) / 2 }}
+            edge={edge}
+            canDrag={dragging.canDrag}
+            onPointerEnter={({ clientX, clientY }) => {
+              onPoint(task.id)
+              onHover?.(task.id, clientX, clientY)
+            }}
+            onPointerLeave={() => onPoint(null)}
+            {...dragging.listen(task, { onPress, onDoublePress })}
+          />
+        </div>
       )}
     </div>
   )
