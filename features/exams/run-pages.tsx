@@ -276,27 +276,41 @@ export function FinishPage({ definition, rid, onFinish }: { definition: ExamDefi
   )
 }
 
+/** Minutes before the end at which screen readers say how much time is left. The clock itself they never say. */
+const SAID_MINUTES = [5, 1]
+
 /** What is left of an attempt's time. */
 export function Countdown({ until }: { until: number }) {
   const left = until - useServiceNow()
   const seconds = Math.floor(left / 1000)
+  const [first] = useState(left)
+  const said = SAID_MINUTES.map((minutes) => minutes * 60_000).findLast((time) => left <= time && time < first)
   return (
-    <div
-      role="timer"
-      data-testid="exam-countdown"
-      className={cx(
-        'flex h-10 shrink-0 items-center justify-center gap-2 text-sm transition-colors duration-500',
-        seconds > 60
-          ? 'bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)] text-typo-primary'
-          : seconds > 0
-            ? 'bg-[#f6c34a] text-[#3a2a00]'
-            : 'bg-[#b3261e] text-white',
-      )}
-    >
-      <Words id="exam.countdown.remainingTime" />
-      <span className="font-medium tabular-nums" dir="ltr">
-        {clockText(left)}
-      </span>
-    </div>
+    <>
+      <p role="status" className="sr-only">
+        {said !== undefined && left > 0 && (
+          <>
+            <Words id="exam.countdown.remainingTime" /> {clockText(said)}
+          </>
+        )}
+      </p>
+      <div
+        role="timer"
+        data-testid="exam-countdown"
+        className={cx(
+          'flex h-10 shrink-0 items-center justify-center gap-2 text-sm transition-colors duration-500',
+          seconds > 60
+            ? 'bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)] text-typo-primary'
+            : seconds > 0
+              ? 'bg-[#f6c34a] text-[#3a2a00]'
+              : 'bg-[#b3261e] text-white',
+        )}
+      >
+        <Words id="exam.countdown.remainingTime" />
+        <span className="font-medium tabular-nums" dir="ltr">
+          {clockText(left)}
+        </span>
+      </div>
+    </>
   )
 }

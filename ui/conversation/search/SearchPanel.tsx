@@ -4,7 +4,8 @@ import { Api, type JsMessageResult } from '../../../api'
 import { messageSearch } from '../../../app/chat/search'
 import type { UiContent } from '../../../app/messages/content'
 import { useStore } from '../../../app/state'
-import { localizeDigits } from '../../../app/texts'
+import { commaText, localizeDigits } from '../../../app/texts'
+import { Heard, useHeard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SearchBar } from '../../kit/components/SearchBar'
@@ -70,6 +71,13 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
     event.preventDefault()
     event.stopPropagation()
   }
+  const summary = ({ sender, content }: JsMessageResult) => `${sender.title}: ${summarize(content as UiContent | null, text)}`
+  useHeard(
+    results.length > 0 &&
+      (at === null
+        ? intl.formatMessage({ id: 'search.found' }, { count: results.length })
+        : commaText([localizeDigits(`${at + 1}/${results.length}`), summary(results[at]!)])),
+  )
   const isListShown = at === null && query.trim() !== ''
   return (
     <section
@@ -121,7 +129,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
             </div>
           ) : (
             <p className="whitespace-pre-line px-4 py-5 text-center text-sm text-typo-secondary">
-              {failure ? text(failure) : intl.formatMessage({ id: 'search.notFound' }, { query })}
+              <Heard>{failure ? text(failure) : intl.formatMessage({ id: 'search.notFound' }, { query })}</Heard>
             </p>
           )}
         </div>

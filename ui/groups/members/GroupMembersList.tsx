@@ -8,6 +8,7 @@ import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { cx } from '../../kit/components/cx'
+import { Heard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SearchBar } from '../../kit/components/SearchBar'
@@ -103,7 +104,12 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
               ) : isLoading ? (
                 <Spinner label={text('modals.dialogInfo.group.members.loading')} className="my-4" />
               ) : (
-                sorted.length === 0 && search && <p className="py-8">{text('modals.userSelection.nothingToShow')}</p>
+                sorted.length === 0 &&
+                search && (
+                  <p className="py-8">
+                    <Heard>{text('modals.userSelection.nothingToShow')}</Heard>
+                  </p>
+                )
               )}
             </div>
           )

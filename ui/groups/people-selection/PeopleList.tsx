@@ -4,6 +4,7 @@ import { Avatar } from '../../kit/components/Avatar'
 import { cx } from '../../kit/components/cx'
 import { Tick } from '../../kit/components/fields/choices'
 import { ChosenPeers, type PickablePeer } from '../../kit/components/fields/PeoplePicker'
+import { Heard } from '../../kit/components/Heard'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { CheckIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -62,7 +63,7 @@ export function PeopleList({
       footer={
         people.length === 0 && (
           <p className="px-4 py-10 text-center text-sm text-typo-secondary">
-            {emptyText ?? intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })}
+            <Heard>{emptyText ?? intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })}</Heard>
           </p>
         )
       }

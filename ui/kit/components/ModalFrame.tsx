@@ -145,7 +145,12 @@ export function ModalFrame({
     if (!isOpen || isBusy || isSubmitDisabled || asking.current) return
     onSubmit?.()
     // What is still wrong may lie out of sight.
-    setTimeout(() => dialog.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
+    setTimeout(() => {
+      const wrong = dialog.current?.querySelector<HTMLElement>('[aria-invalid=true]')
+      // Screen readers say what is wrong only of a field that gets the keyboard anew.
+      if (wrong === document.activeElement) wrong?.blur()
+      wrong?.focus()
+    })
   }
   const Body = onSubmit ? 'form' : 'div'
   const content = (

@@ -14,6 +14,7 @@ import { useSelected, useStore } from '../../../app/state'
 import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { Heard } from '../../kit/components/Heard'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
 import { typeAhead } from '../../kit/page/early-keys'
@@ -120,7 +121,7 @@ function Rows({
       <SearchHere query={query} />
       <EmptyScreen
         picture={<SearchIcon color="disabled" className="w-12" />}
-        text={intl.formatMessage({ id: search.failure ?? 'sidebar.recents.noSearchResult' })}
+        text={<Heard>{intl.formatMessage({ id: search.failure ?? 'sidebar.recents.noSearchResult' })}</Heard>}
       />
     </>
   )
