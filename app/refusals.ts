@@ -1,5 +1,5 @@
 import { ModalStore, openModal } from './modals'
-import { tell } from './notices'
+import { type Notice, tell } from './notices'
 import { formatText } from './texts'
 
 export const DELETED = 'message.deletedMeanwhile'
@@ -11,12 +11,12 @@ let lastReason = ''
  * Tells why something was refused, with what was written in it, to be read and copied. Several may be refused one after the other, also
  * for other reasons: the words of each stay in sight.
  */
-export function tellRefusal({ textId, words }: { textId: string; words: string }): void {
+export function tellRefusal({ textId, values, words }: { textId: string; values?: Notice['values']; words: string }): void {
   if (!words) {
-    tell(textId)
+    tell(textId, values)
     return
   }
-  const reason = formatText(textId)
+  const reason = formatText(textId, values)
   const { info } = ModalStore.getState()
   const before = (info?.isOpen && info.text) || ''
   // What is saved twice is refused twice.

@@ -1,6 +1,8 @@
 import { Api, type EntityEvent, type LongText } from '../../api'
 import { ContentHeader } from '../../api/headers'
+import { whenOnline } from '../account/online'
 import { loadPreferences } from '../account/preferences'
+import { writtenText } from '../chat/composer'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { areItemsAwaited, handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
@@ -22,11 +24,13 @@ import {
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
-import type { MessageRow } from '../messages/message'
+import { type MessageRow, toUiMessage } from '../messages/message'
 import { endPage, isPage } from '../messages/pages'
 import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
+import { postText } from '../own-requests'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
+import { tellRefusal } from '../refusals'
 import { equal } from '../state'
 import { noteWork, whenHandled } from './busy'
 import { settle } from './outcomes'
@@ -170,10 +174,7 @@ class Inbox {
         if (isKnown || !rows[0]) return
         // Items would only vanish. Messages show that they weren't sent, but only to who looks there.
         if (item && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type)) await tellUnsent(peer, item)
-        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) {
-          const name = isGroupPeer(peer) ? Api.getGroup(peer.id)?.name : Api.getUser(peer.id)?.completeName
-          tell('message.notSentTo', { name: name ?? '' })
-        }
+        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) void tellNotSent(peer, rows[0])
         return
       }
       case 'messagechange': {
@@ -279,6 +280,17 @@ class Inbox {
       .catch((error) => console.warn('The archive could not be loaded', error))
       .finally(() => itemsCameWhole(this.peer))
   }
+}
+
+/** Says to whom a message was not sent: it waits there to be sent again. Where the whole conversation is gone its writer has it back. */
+async function tellNotSent(peer: UiPeer, row: MessageRow): Promise<void> {
+  // The refusal comes before the news that somebody has deleted the group.
+  await whenOnline()
+  const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : null
+  const { content } = toUiMessage(row)
+  const name = (isGroupPeer(peer) ? group?.name : Api.getUser(peer.id)?.completeName) ?? ''
+  const written = () => (content.content === 'longpost' ? postText(content.title, content.body) : writtenText({ content }))
+  tellRefusal({ textId: 'message.notSentTo', values: { name }, words: group?.isDeleted ? written() : '' })
 }
 
 const inboxes = new Map<string, Inbox>()

@@ -316,6 +316,30 @@ test('who wrote under an item without a network, while it was deleted, has the w
   page.close()
 })
 
+test('who wrote to a group without a network, while it was deleted, has the words back', async () => {
+  const { gateway, network, surroundings } = await startService()
+  const sara = await new TestMessenger(gateway, clock).logIn(SARA)
+  const daniel = await new TestMessenger(gateway, clock, { surroundings }).logIn(DANIEL)
+  ends.push(
+    () => sara.stop(),
+    () => daniel.stop(),
+  )
+  const page = await startPage(daniel)
+  const { ModalStore } = await import('../modals')
+  const group = await sara.wait(sara.api.createGroup('Stairs', null, [daniel.api.getUid()], 'group'))
+  await clock.pass(1000)
+  network.isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  daniel.api.sendTextMessage(group, 'Use oak')
+  daniel.api.sendTextMessage(group, 'Varnish it twice')
+  await sara.wait(sara.api.deleteGroup(group.id))
+  network.isOnline = true
+  await clock.pass(60_000)
+  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toMatch(/Use oak\n\nVarnish it twice/))
+  page.close()
+})
+
 test('a new device begins at the first unread message, and finds the last read one just before it', async () => {
   const { gateway } = await startService()
   const daniel = await new TestMessenger(gateway, clock).logIn(DANIEL)

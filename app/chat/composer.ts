@@ -25,7 +25,7 @@ export type ComposerAction =
 export const emptyComposer: ComposerState = { text: '', editText: '', editMessage: null, replySource: null, replyId: null, autoFocus: true }
 
 /** What its writer can change of a message: the text, or the words below a file. */
-export const writtenText = ({ content }: UiMessage): string =>
+export const writtenText = ({ content }: Pick<UiMessage, 'content'>): string =>
   content.content === 'text' ? content.text : 'caption' in content ? (content.caption?.text ?? '') : ''
 
 const write = (state: ComposerState, text: string): ComposerState => (state.editMessage ? { ...state, editText: text } : { ...state, text })

@@ -118,9 +118,11 @@ async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
   let row = await stored()
   if (!row) {
-    // After a reset of the storage.
-    await loadOne(peer, rid)
+    // After a reset of the storage, or where the device can't read it.
+    const failure: unknown = await loadOne(peer, rid).catch((error) => error)
     row = await stored()
+    // On a full disk a load counts as failed, though all of it is here until the page ends.
+    if (!row && failure) throw failure
   }
   const item = row && itemOf(row.message)
   if (!item) throw new Refusal(DELETED)
@@ -152,9 +154,18 @@ export const showWith = (work: typeof show): void => {
   show = work
 }
 
+/** For what no dialog holds any more: whoever wrote it is told that it was refused, and reads it again. */
+export function tellUndone(error: unknown, words = ''): void {
+  // Its reason was told already, with what was written.
+  if (error instanceof Refusal) return
+  console.error('A change was refused', error)
+  tellRefusal({ textId: words ? 'message.notSent' : 'common.simpleError', words })
+}
+
 /** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */
 export async function tellUnsent(peer: UiPeer, { dataType, data }: JsonEnvelope): Promise<void> {
-  const { words = writtenWords } = (await rulesOf(peer))[dataType] ?? {}
+  // Whoever was taken out of the group can't learn its rules any more.
+  const { words = writtenWords } = (await rulesOf(peer).catch((): Rules => ({})))[dataType] ?? {}
   tellRefusal({ textId: 'message.notSent', words: words(data, {}) })
 }
 
@@ -214,11 +225,7 @@ export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, is
   })
 
 /** What the program could not hand over before it ended. */
-export const resumeChanges = (): void =>
-  outbox().resume((error, words) => {
-    console.warn('A change was refused', error)
-    if (!(error instanceof Refusal)) tellRefusal({ textId: words ? 'message.notSent' : 'common.simpleError', words })
-  })
+export const resumeChanges = (): void => outbox().resume(tellUndone)
 
 /** The item with the own changes that are still on their way. */
 export const withOwnChanges = (rules: Rules, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope =>

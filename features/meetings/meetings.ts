@@ -9,7 +9,7 @@ import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../
 import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { type ItemRow, type ItemRows, readRows } from '../../app/features/item-rows'
-import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { addItem, changeItem, removeItems, tellUndone } from '../../app/features/items'
 import { type ItemRules, Refusal } from '../../app/features/judge'
 import { groupItems, readFields, writtenBy } from '../../app/features/plain-items'
 import { whenUpToDate } from '../../app/history/up-to-date'
@@ -17,7 +17,6 @@ import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
 import { itemOf } from '../../app/messages/item'
 import type { JsonEnvelope } from '../../app/messages/json'
-import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { tellDeleted, tellRefusal } from '../../app/refusals'
@@ -205,12 +204,7 @@ export const change = <Kind extends keyof Given>(
   )
 
 export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
-  try {
-    await change(peer, 'meeting', rid, { status })
-  } catch (error) {
-    console.error('The meeting was not changed', error)
-    tell('common.simpleError')
-  }
+  await change(peer, 'meeting', rid, { status }).catch((error) => tellUndone(error))
 }
 
 export interface MeetingChanges extends Partial<MeetingFields> {

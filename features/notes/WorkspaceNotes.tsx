@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { usePending } from '../../app/bridge/pending'
+import { tellUndone } from '../../app/features/items'
 import { useLoadStatus } from '../../app/history/load-status'
 import { ask, openModal } from '../../app/modals'
-import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
@@ -95,11 +95,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
   const pending = usePending(note.rid)
   // A change waits as long as there is no connection; it can be changed again meanwhile.
   const isLocked = pending === 'delete'
-  const toggle = () =>
-    editNoteMessage(peer, note.rid, { isDone: !note.isDone }).catch((error) => {
-      console.error('The note was not changed', error)
-      tell('common.simpleError')
-    })
+  const toggle = () => editNoteMessage(peer, note.rid, { isDone: !note.isDone }).catch((error) => tellUndone(error))
   return (
     <li
       data-pending={pending !== undefined || note.pending}

@@ -1,9 +1,7 @@
 import { serviceNow } from '../../app/account/service-time'
 import { featureState } from '../../app/features/group-items'
 import { sendHeldFilesWith } from '../../app/features/held-files'
-import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
-import { Refusal } from '../../app/features/judge'
-import { tell } from '../../app/notices'
+import { addItem, archiveItems, changeItem, removeItems, tellUndone } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import type { ProjectState } from './model'
@@ -92,12 +90,6 @@ export const moveList = (peer: UiPeer, rid: string, sortKey: string): Promise<vo
 export const archive = (peer: UiPeer, rids: readonly string[], isArchived = true): void => archiveItems(peer, rids, isArchived)
 
 /** A change that nobody waits for: whoever made it is told when it didn't last. */
-export const attempt = (work: Promise<void>): void =>
-  void work.catch((error: unknown) => {
-    // Its reason was told already.
-    if (error instanceof Refusal) return
-    console.error('A project was not changed', error)
-    tell('common.simpleError')
-  })
+export const attempt = (work: Promise<void>): void => void work.catch((error) => tellUndone(error))
 
 export { removeItems }

@@ -3,9 +3,9 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { serviceNow } from '../../app/account/service-time'
 import { useConversations } from '../../app/chat/dialogs'
+import { tellUndone } from '../../app/features/items'
 import { called, flag, groupItems, type Item, last, list, long, order, text, whole, wordsBy } from '../../app/features/plain-items'
 import { ask, openModal } from '../../app/modals'
-import { tell } from '../../app/notices'
 import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
@@ -140,11 +140,7 @@ export const pageOf = ({ pages }: Pick<Showcase, 'pages'>, itemId: string): Page
 
 // Changes.
 
-const failed = (error: unknown) => {
-  console.error('The showcase was not changed', error)
-  tell('common.simpleError')
-}
-export const attempt = (work: Promise<unknown>): void => void work.catch(failed)
+export const attempt = (work: Promise<unknown>): void => void work.catch((error) => tellUndone(error))
 
 let lastKey = 0
 /** Later than any key before it, also for several made at once. */
@@ -156,7 +152,7 @@ export function addPage(peer: UiPeer, parentId: string | null, title: string): v
     ...(parentId !== null && { parent_id: parentId }),
     ...(title && { title }),
   })
-  attempt(sent)
+  sent.catch((error) => tellUndone(error, title))
 }
 
 export function addItem(peer: UiPeer, rowId: string, fields: { uid?: string } = {}): void {

@@ -1,7 +1,7 @@
 import { useContext, useState } from 'react'
 import { tellFailure } from '../../app/failures'
+import { tellUndone } from '../../app/features/items'
 import { Refusal } from '../../app/features/judge'
-import { tell } from '../../app/notices'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /**
@@ -35,11 +35,8 @@ export function useHandingOver(onClose: () => void) {
   return (work?: Promise<unknown>) => {
     onClose()
     work?.catch((error) => {
-      // Its reason was told already, with what was written.
-      if (error instanceof Refusal) return
-      console.error('A change was refused', error)
-      tell('common.simpleError')
-      dialog?.reopen()
+      tellUndone(error)
+      if (!(error instanceof Refusal)) dialog?.reopen()
     })
   }
 }

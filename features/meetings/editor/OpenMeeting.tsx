@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { ids } from '../../../app/features/fields'
+import { type Data, ids } from '../../../app/features/fields'
+import { tellUndone } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
 import { onlyComments } from '../../../app/messages/talk'
 import { countThread } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital } from '../../../app/texts'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
@@ -18,8 +18,9 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import { useLayoutKind } from '../../../ui/kit/hooks/layout'
+import { useIsDrawn } from '../../../ui/kit/hooks/request'
 import { CommentIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
-import { CLOSED_MEANWHILE, deleteMeetingItem, updateMeeting } from '../meetings'
+import { CLOSED_MEANWHILE, deleteMeetingItem, typedWords, updateMeeting } from '../meetings'
 import type { Meeting, MeetingFields, MeetingsState, Standing } from '../model'
 import { type Attendee, useAttendees } from '../people/attendees'
 import { PeopleRows } from '../people/PeopleRows'
@@ -73,6 +74,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const [isUnlocked, setUnlocked] = useKept('isUnlocked', false)
   const [page, setPage] = useState<'meeting' | 'comments'>('meeting')
   const [hasFailed, setFailed] = useState(false)
+  const isDrawn = useIsDrawn()
   const isShown = useRef(isOpen)
   isShown.current = isOpen
 
@@ -100,10 +102,10 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const send = (given: typeof changes, changed: typeof standings = {}) => {
     const guestIds = guests.map(({ rid }) => rid)
     updateMeeting(peer, meeting, { ...given, standings: changed }, guestIds, draft.seen).catch((error) => {
+      // The whole group may be gone.
+      if (!isDrawn.current || !isShown.current) return tellUndone(error, typedWords('meeting')(given as Data))
       if (error instanceof Refusal) return
-      console.error('The meeting was not changed', error)
-      tell('common.simpleError')
-      if (!isShown.current) return
+      tellUndone(error)
       // What was typed stands there again, for another try.
       for (const [name, value] of Object.entries(given)) draft.set(name as keyof typeof fields, value as never)
       setMarks(marks)

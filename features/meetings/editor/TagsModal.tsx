@@ -1,9 +1,9 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
+import { tellUndone } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
 import { capital } from '../../../app/texts'
@@ -52,10 +52,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     const { rid, sent } = edited
       ? { rid: edited.rid, sent: change(peer, 'tag', edited.rid, fields, { seen: { title: edited.title, color: edited.color } }) }
       : add(peer, 'tag', fields)
-    sent.catch((error) => {
-      console.error('The tag was not changed', error)
-      tell('common.simpleError')
-    })
+    sent.catch((error) => tellUndone(error, fields.title))
     begin(null)
     return rid
   }

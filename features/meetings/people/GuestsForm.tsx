@@ -3,7 +3,7 @@ import { type Ref, useImperativeHandle, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
-import { tell } from '../../../app/notices'
+import { tellUndone } from '../../../app/features/items'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
@@ -12,7 +12,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
 import { useUnsaved } from '../../../ui/kit/hooks/layers'
-import { useRequest } from '../../../ui/kit/hooks/request'
+import { useIsDrawn, useRequest } from '../../../ui/kit/hooks/request'
 import { addExternalMember, useMeetings } from '../meetings'
 import { INVITATION_BOT } from '../model'
 import { isEmail, mobileOf } from '../rules'
@@ -84,6 +84,7 @@ function InvitationForm({ group, meetingId, ref }: Props) {
   const [fields, setFields] = useState(EMPTY)
   const [showError, setShowError] = useState(false)
   const [hasSent, setSent] = useState(false)
+  const isDrawn = useIsDrawn()
   const set = (name: keyof typeof EMPTY) => (value: string) => setFields({ ...fields, [name]: value })
 
   const number = mobileOf(fields.phone)
@@ -111,8 +112,8 @@ function InvitationForm({ group, meetingId, ref }: Props) {
     setShowError(false)
     setSent(true)
     addExternalMember(groupPeer(group.id), meetingId, guest).catch((error) => {
-      console.error('An invitation failed', error)
-      tell('common.simpleError')
+      if (!isDrawn.current) return tellUndone(error, [guest.name, guest.phone, guest.email].filter(Boolean).join('\n'))
+      tellUndone(error)
       setFields((now) => (now === EMPTY ? fields : now))
     })
     return true

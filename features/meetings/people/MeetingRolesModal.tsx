@@ -1,9 +1,9 @@
 import { useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
+import { tellUndone } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
 import { useKept } from '../../../ui/kit/components/fields/draft'
@@ -38,10 +38,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
     const sent = edited
       ? change(peer, 'position', edited.rid, fields, { seen: { title: edited.title } })
       : add(peer, 'position', fields).sent
-    sent.catch((error) => {
-      console.error('The role was not changed', error)
-      tell('common.simpleError')
-    })
+    sent.catch((error) => tellUndone(error, fields.title))
     begin(null)
   }
   const removeRole = async ({ rid }: Position) => {

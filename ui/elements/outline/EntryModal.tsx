@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { answerNow } from '../../../app/account/online'
 import { upload } from '../../../app/chat/upload'
+import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
 import { useDraft, useKept } from '../../kit/components/fields/draft'
@@ -70,6 +71,7 @@ export function EntryModal({
   const [progress, setProgress] = useState<number>()
   const [showError, setShowError] = useState(false)
   const handOver = useHandingOver(onClose)
+  const isMember = useGroup(peer.id)?.isMember
   const [state, setState] = useState<'idle' | 'sending' | 'failed'>('idle')
 
   const toItem = ({ title, description, section }: Partial<typeof stored>): EntryChanges => ({
@@ -110,36 +112,43 @@ export function EntryModal({
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={titleId}
-      onSubmit={() => void submit()}
+      onSubmit={isMember ? () => void submit() : undefined}
       testId="entry-modal"
       foot={
-        <>
-          {entry && (
+        isMember && (
+          <>
+            {entry && (
+              <Button
+                color="error"
+                className="me-auto"
+                data-testid="entry-modal-delete"
+                onPress={async () => {
+                  if (!(await askToDelete(peer, entry, inside))) return
+                  remove()
+                  onClose()
+                }}
+              >
+                {intl.formatMessage({ id: 'button.delete' })}
+              </Button>
+            )}
             <Button
-              color="error"
-              className="me-auto"
-              data-testid="entry-modal-delete"
-              onPress={async () => {
-                if (!(await askToDelete(peer, entry, inside))) return
-                remove()
-                onClose()
-              }}
+              type="submit"
+              variant="contained"
+              isBusy={state === 'sending'}
+              disabled={Boolean(entry) && !hasChanges && picture === undefined}
+              data-testid="submit-button"
             >
-              {intl.formatMessage({ id: 'button.delete' })}
+              {intl.formatMessage({ id: 'button.save' })}
             </Button>
-          )}
-          <Button
-            type="submit"
-            variant="contained"
-            isBusy={state === 'sending'}
-            disabled={Boolean(entry) && !hasChanges && picture === undefined}
-            data-testid="submit-button"
-          >
-            {intl.formatMessage({ id: 'button.save' })}
-          </Button>
-        </>
+          </>
+        )
       }
     >
+      {!isMember && (
+        <p role="alert" className="mb-3 text-error text-sm">
+          {intl.formatMessage({ id: 'compose.notGroupMember' })}
+        </p>
+      )}
       {hasPicture && (
         <PictureField
           value={picture === undefined ? url : picture}

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useContext, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api, type JsPeer } from '../../../api'
@@ -8,7 +8,7 @@ import { tell } from '../../../app/notices'
 import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
-import { useKept } from '../../kit/components/fields/draft'
+import { DialogContext, useKept } from '../../kit/components/fields/draft'
 import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
@@ -33,6 +33,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const typeText = useTypeText()
+  const dialog = useContext(DialogContext)
   const navigate = useNavigate()
   const isNetwork = type === 'network'
   const [step, setStep] = useKept('step', 0)
@@ -102,7 +103,10 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       if (isWaiting.current) onClose()
     } catch (failure) {
       console.error('The group was not created as wanted', failure)
-      if (!isWaiting.current) return tell('common.simpleError')
+      if (!isWaiting.current) {
+        tell('common.simpleError')
+        return dialog?.reopen()
+      }
       setMade(peer)
       setError(peer ? 'name' : 'group')
       if (peer) {

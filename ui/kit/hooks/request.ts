@@ -3,21 +3,27 @@ import { reasonOf } from '../../../app/failures'
 import { tell } from '../../../app/notices'
 import { DialogContext } from '../components/fields/draft'
 
-/**
- * Something that a dialog asks of the service: whether it is under way, and how the last try failed. `failure` is for the log. Whoever has
- * closed the dialog by then is told by a notice, and it opens again with what was typed there.
- */
-export function useRequest<Args extends unknown[] = []>(failure: string, work: (...args: Args) => Promise<unknown>) {
-  const dialog = useContext(DialogContext)
+/** False once what asks for it has left the screen, with the dialog or without it. */
+export function useIsDrawn(): { readonly current: boolean } {
   const isDrawn = useRef(true)
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<{ tag?: string } | null>(null)
   useLayoutEffect(() => {
     isDrawn.current = true
     return () => {
       isDrawn.current = false
     }
   }, [])
+  return isDrawn
+}
+
+/**
+ * Something that a dialog asks of the service: whether it is under way, and how the last try failed. `failure` is for the log. Whoever has
+ * closed the dialog by then is told by a notice, and it opens again with what was typed there.
+ */
+export function useRequest<Args extends unknown[] = []>(failure: string, work: (...args: Args) => Promise<unknown>) {
+  const dialog = useContext(DialogContext)
+  const isDrawn = useIsDrawn()
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<{ tag?: string } | null>(null)
   const run = async (...args: Args): Promise<void> => {
     setBusy(true)
     setError(null)
