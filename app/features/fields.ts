@@ -195,8 +195,8 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       return change as Json
     },
     apply(now, change, seen) {
-      const { gone = [], rows: changes = [], order, known } = change as ListChange
-      const removed = new Set(gone)
+      const { gone = [], rows: changes = [], order, known = [] } = change as ListChange
+      const [removed, old] = [new Set(gone), new Set(known)]
       const before = seen && new Map(name(seen).map((id, at) => [id, seen[at]!]))
       const seenRow = (id: string) => before && (before.get(id) ?? {})
       /** A row stays where somebody else has decided something in it since. */
@@ -211,7 +211,7 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
         byId.get(was) ??
         byId.get(id) ??
         // Somebody else has renamed it.
-        (known?.includes(was) && list[at] && !known.includes(list[at].id) ? list[at] : undefined)
+        (old.has(was) && list[at] && !old.has(list[at].id) ? list[at] : undefined)
       for (const one of changes) {
         const found = find(one)
         if (found) {
@@ -221,9 +221,10 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
           byId.set(one.id, found)
           continue
         }
-        // Mostly new rows follow each other.
-        const before = list[last]?.id === one.after ? last : list.findIndex(({ id }) => id === one.after)
-        last = one.after === null ? 0 : before + 1 || list.length
+        const previous = one.after === null ? undefined : byId.get(one.after)
+        // New rows come in their order: each stands behind the last one, and mostly near to it.
+        const before = previous ? list.indexOf(previous, Math.max(last, 0)) : -1
+        last = one.after === null ? 0 : !previous ? list.length : (before < 0 ? list.indexOf(previous) : before) + 1
         const added = { id: one.id, one: one.row }
         list.splice(last, 0, added)
         byId.set(one.id, added)
