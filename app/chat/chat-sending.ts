@@ -8,6 +8,7 @@ import type { Attachment, LongPost } from './send'
 import * as sending from './send'
 import { textParts } from './text-parts'
 import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
+import { noteUpload } from './unkept-uploads'
 
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
@@ -57,6 +58,7 @@ export function createSending({ compose, dispatch, here, isAt, keepDraft, clean 
     const { kind } = attachment
     const rid = Api.createRandomId()
     const onProgress: UploadCallback = (_, progress) => {
+      noteUpload(progress.rid, file, progress.state === 'Uploading')
       updateProgress(progress.rid, {
         percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
       })

@@ -1,6 +1,7 @@
 import { Api, type JsFileReference } from '../../api'
 import type { UiPeer } from '../peers/peer'
 import { dropProgress, updateProgress } from './transfers'
+import { noteUpload } from './unkept-uploads'
 
 /** The service takes no file of this size. */
 export class FileTooLarge extends Error {}
@@ -19,13 +20,17 @@ export function upload(peer: UiPeer, file: File): Upload {
   const done = new Promise<JsFileReference>((resolve, reject) => {
     fail = reject
     updateProgress(id, { percentage: 0 })
+    noteUpload(id, file, true)
     const code = Api.uploadFile(id, file, (_, progress) => {
       if (progress.state === 'Uploading') updateProgress(id, { percentage: progress.progress * 100 })
       if (progress.state !== 'Uploaded') return
       resolve({ fileId: progress.fileId, accessHash: progress.accessHash, fileName: file.name, fileSize: file.size })
     })
     if (code === 1) reject(new FileTooLarge())
-  }).finally(() => dropProgress(id))
+  }).finally(() => {
+    dropProgress(id)
+    noteUpload(id, file, false)
+  })
   return {
     id,
     done,

@@ -1,5 +1,6 @@
 import { createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
 import { pageStorage } from '../../../api/page-storage'
+import { hasUnkeptUploads } from '../../../app/chat/unkept-uploads'
 import { isSavingSettings } from '../../../app/features/settings'
 import { isDesktop } from '../../../app/host'
 import { isTyping } from '../page/hands'
@@ -148,7 +149,7 @@ export function isCovered(below?: Element): boolean {
   return (top !== undefined && !(below && top.dialog?.current?.contains(below))) || hasOpenList()
 }
 
-const hasUnsaved = () => isSavingSettings() || layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())
+const hasUnsaved = () => isSavingSettings() || hasUnkeptUploads() || layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())
 
 /** Before the page goes with something that nobody else has, the browser asks. The window of the desktop program has no such question. */
 export const followLeaving = (signal: AbortSignal): void =>
