@@ -70,6 +70,7 @@ async function inTable<Value>(
 const waiting = new Map<string, Entry>()
 let last: Promise<void> = Promise.resolve()
 let rested = last
+let tellUnsafe: (error: unknown) => void = () => {}
 
 const isCopied = (key: string): boolean => ['account', 'unsent'].includes(lifetimeOf(key) ?? '')
 
@@ -103,12 +104,13 @@ async function copy(): Promise<void> {
   const uid = storedUid()
   const characters = entries.reduce((sum, { value }) => sum + (value?.length ?? 0), 0)
   rested = new Promise((resolve) => setTimeout(resolve, Math.min(characters / PER_MS, LONGEST_REST)))
+  // What counts as saved outlives an empty battery, too. Drafts change with each key, and aren't worth that.
+  const isSaved = entries.some(({ key, value }) => value && lifetimeOf(key) === 'unsent')
   try {
-    // What counts as saved outlives an empty battery, too. Drafts change with each key, and aren't worth that.
-    const isSaved = entries.some(({ key }) => lifetimeOf(key) === 'unsent')
     await inTable('readwrite', (table) => entries.map((entry) => table.put({ ...entry, uid })), isSaved ? 'strict' : 'relaxed')
   } catch (error) {
     console.warn('What waits to be sent has no second copy', error)
+    if (isSaved) tellUnsafe(error)
     // The next change takes them along.
     for (const entry of entries) if (!waiting.has(entry.key)) waiting.set(entry.key, entry)
   }
@@ -120,8 +122,12 @@ export function whenCopied(): Promise<void> {
   return last
 }
 
-/** Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. */
-export async function takeBackLost(): Promise<void> {
+/**
+ * Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. `onUnsafe` hears when something
+ * was saved from now on that a crash would take.
+ */
+export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
+  tellUnsafe = onUnsafe
   const late = new Promise<'late'>((resolve) => setTimeout(resolve, storedUid() ? READ_WITHIN : READ_LOGIN_WITHIN, 'late'))
   const stored = await Promise.race([late, inTable<Entry[]>('readonly', (table) => [table.getAll()])]).catch((error) => {
     console.warn('What the storage may have lost can not be read', error)

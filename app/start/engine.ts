@@ -1,5 +1,6 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { takeBackLost } from '../../api/second-copy'
+import { isOnline } from '../account/online'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
 import { tell } from '../notices'
 import { createValue } from '../state'
@@ -37,13 +38,18 @@ export type EngineState = 'starting' | 'ready' | 'failed'
 /** Where the start of the engine stands. Until it is ready, the screens show what they know. */
 export const EngineStore = createValue<EngineState>('starting')
 
+/** With a connection it goes out at once. */
+const tellUnsafe = (error: unknown): void => {
+  if ((error as Partial<Error> | null)?.name === 'QuotaExceededError' && !isOnline()) tell('storage.unsent')
+}
+
 /** Loads and starts the engine. After a failure the person can ask for it again. */
 export async function startEngine(): Promise<boolean> {
   EngineStore.set('starting')
   try {
     await ownStorage()
     // The engine is a unit of its own, fetched while the first screen is drawn.
-    const [{ applyTavruneApiImplementations }] = await Promise.all([import('../../engine/facade'), takeBackLost()])
+    const [{ applyTavruneApiImplementations }] = await Promise.all([import('../../engine/facade'), takeBackLost(tellUnsafe)])
     await applyTavruneApiImplementations(coreConfig())
     EngineStore.set('ready')
     return true
