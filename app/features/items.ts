@@ -121,7 +121,6 @@ async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
     // After a reset of the storage, or where the device can't read it.
     const failure: unknown = await loadOne(peer, rid).catch((error) => error)
     row = await stored()
-    // On a full disk a load counts as failed, though all of it is here until the page ends.
     if (!row && failure) throw failure
   }
   const item = row && itemOf(row.message)

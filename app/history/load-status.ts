@@ -158,11 +158,14 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = IN_USE)
 
 /** Asks the service for one message, wherever it lies: only what isn't in the archive either was deleted. */
 export async function loadOne(peer: UiPeer, rid: string): Promise<void> {
+  // On a full disk each counts as failed, though the message is here until the page ends.
+  let failure: unknown
   for (const part of [IN_USE, ARCHIVE]) {
     const filters = { ...part, randomIds: [rid] }
     startHistoryLoad(peer, filters, true)
-    await loadWhole(peer, filters)
+    await loadWhole(peer, filters).catch((error) => (failure = error))
   }
+  if (failure) throw failure
 }
 
 /** How far a load is; null for none. */
