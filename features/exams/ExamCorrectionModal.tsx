@@ -43,7 +43,7 @@ function Correction({
   const intl = useIntl()
   const answer = answerTo(sheet.answers, question)
   const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-  const { fields, set, seen, hasChanges } = useDraft({
+  const { fields, set, changes, seen, hasChanges } = useDraft({
     score: String(scoreOf(question, answer) ?? ''),
     comment: answer?.admin_comment ?? '',
   })
@@ -61,8 +61,10 @@ function Correction({
   const save = () => {
     setShowError(true)
     if (problem) return
+    // Whoever adds a comment leaves the mark as it was given.
+    const admin_score = changes.score === undefined ? (answer?.admin_score ?? score) : score
     // A question that was left out can be commented on as well.
-    const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
+    const corrected = { ...(answer ?? { q_id: question.id }), admin_score, admin_comment: fields.comment.trim() }
     const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
     // Another examiner may have written a comment meanwhile: both stay.
     const before = sheet.answers.map((one) =>

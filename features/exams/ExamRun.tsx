@@ -104,7 +104,7 @@ export function ExamRun({ peer, definition, rid, sheet }: ExamRunProps) {
         {page === 'examTakePage' && (
           <TakePage attempt={attemptOf(peer.id, rid, RULES)} questions={questions} hasClock={definition.durationLimit > 0} />
         )}
-        {page === 'resultPage' && <ResultPage definition={definition} answers={sheet!.answers} onNext={() => setResultSeen(true)} />}
+        {page === 'resultPage' && <ResultPage definition={definition} sheet={sheet!} onNext={() => setResultSeen(true)} />}
         {page === 'finishPage' && <FinishPage definition={definition} rid={rid} onFinish={() => closeRun(peer.id)} />}
       </div>
     </div>

@@ -7,7 +7,9 @@ import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { capital, durationText, localizeDigits, numberText } from '../../app/texts'
+import { chosenOf } from '../../ui/elements/form/choices'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
+import { GoneOption } from '../../ui/elements/form/GoneOption'
 import { FormFileContent } from '../../ui/elements/form/media'
 import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
@@ -18,7 +20,7 @@ import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
-import { answerTo, deadlineOf, resultOf, round, scoreOf } from './scores'
+import { answerTo, deadlineOf, questionsFor, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { momentText, statusId } from './texts'
 import { Words } from './Words'
@@ -38,7 +40,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const isAdmin = isGroupAdmin(group)
   if (!sheet) return null
 
-  const { score, most } = resultOf(definition, sheet.answers)
+  const { score, most } = resultOf(definition, sheet)
   // Marks are hidden while the person still answers: they would show which answers are right.
   const isAnswering = !isAdmin && sheet.status === ExamAnswerState.ANSWERING
   const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
@@ -136,7 +138,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             </section>
           )}
           <ol className="flex flex-col gap-3">
-            {definition.questions.map((question, index) => {
+            {questionsFor(definition.questions, sheet).map((question, index) => {
               const answer = answerTo(sheet.answers, question)
               // What has not been reached yet is no news to be had here.
               if (isAnswering && !answer) return null
@@ -219,8 +221,10 @@ function QuestionCard({
 /** What was answered, as it reads. */
 export function AnswerView({ question, answer, hasLink }: { question: ExamQuestion; answer: ExamAnswer | undefined; hasLink?: boolean }) {
   const files = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])
-  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE)
-    return <bdi>{question.choices.find(({ id }) => id === answer?.c_id)?.title || '-'}</bdi>
+  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) {
+    const { title = '', isGone = false } = answer?.c_id ? chosenOf(question, answer.c_id) : {}
+    return isGone ? <GoneOption name={title} /> : <bdi>{title || '-'}</bdi>
+  }
   if (question.q_type === ExamQuestionType.NUMERIC)
     return (
       <bdi>

@@ -4,7 +4,8 @@ import { minutes, moment } from '../../app/features/plain-items'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
 import { answered, numberText } from '../../app/texts'
-import { type Choice, type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
+import { choicesOf, type WithChoices } from '../../ui/elements/form/choices'
+import { type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
 
@@ -13,13 +14,12 @@ export const SETTING = 'meta-schema'
 export const ExamQuestionType = { DESCRIPTIVE: 0, MULTIPLE_CHOICE: 1, NUMERIC: 2, FILE: 3 } as const
 export const QUESTION_TYPES = Object.entries(ExamQuestionType).map(([name, type]) => ({ name, type }))
 
-export interface ExamQuestion {
+export interface ExamQuestion extends WithChoices {
   readonly id: string
   readonly q_type: number
   readonly title: string
   /** The most points it can give. */
   readonly score: number
-  readonly choices: readonly Choice[]
   readonly correct_ids: readonly string[]
   readonly sort_key: number
   /** Decimal text: the message that carries the picture. */
@@ -61,16 +61,13 @@ const toPage = (value: unknown): ExamPage => {
 
 const toQuestion = (value: Json): ExamQuestion[] => {
   if (!isRecord(value) || value.id === undefined) return []
-  const choices = Array.isArray(value.choices) ? value.choices : []
   const question = {
     ...value,
     id: text(value.id),
     q_type: number(value.q_type),
     title: text(value.title),
     score: number(value.score),
-    choices: choices.flatMap((choice) =>
-      isRecord(choice) ? [{ ...choice, id: text(choice.id), sortKey: number(choice.sortKey), title: text(choice.title) }] : [],
-    ),
+    ...choicesOf(value),
     correct_ids: Array.isArray(value.correct_ids) ? value.correct_ids.map(text) : [],
     sort_key: number(value.sort_key),
   }
@@ -133,7 +130,12 @@ export function writeDefinition(definition: ExamDefinition, stored?: string): st
   return writeJson({ ...known, ...Object.fromEntries(unknown) })
 }
 
-const lists = { questions: rows('id', { choices: rows('id') }), signUp: rows('tag'), start: members(), finish: members() }
+const lists = {
+  questions: rows('id', { choices: rows('id'), former_choices: rows('id') }),
+  signUp: rows('tag'),
+  start: members(),
+  finish: members(),
+}
 // Definitions are plain data.
 const definition = members(lists) as unknown as Field<ExamDefinition>
 /** A time that was taken away is none. */

@@ -2,10 +2,20 @@ import { beforeAll, expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { ModalStore } from '../../app/modals'
 import { loadTexts } from '../../app/texts'
-import { pagesOf, picturesGone, questionOrder, readDefinition, saveDefinition, timeProblems, writeDefinition } from './definition'
+import { withChoices } from '../../ui/elements/form/choices'
+import {
+  type ExamQuestion,
+  pagesOf,
+  picturesGone,
+  questionOrder,
+  readDefinition,
+  saveDefinition,
+  timeProblems,
+  writeDefinition,
+} from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
-import { deadlineOf, resultOf } from './scores'
+import { countRecounted, deadlineOf, resultOf } from './scores'
 import { type ExamAnswer, readAnswers, type Sheet } from './sheets'
 
 beforeAll(() => loadTexts('fa'))
@@ -66,8 +76,25 @@ test('questions are shuffled only where every one is a choice, and an attempt ke
 test('points come from right choices and from what examiners gave', () => {
   const definition = exam({ questions: [choice('x', 2), choice('y', 1.5), written] })
   const answers = readAnswers('[{"q_id":"x","c_id":"x-b"},{"q_id":"y","c_id":"y-a"},{"q_id":"w","text":"so","admin_score":3.335}]')
-  expect(resultOf(definition, answers)).toEqual({ score: 5.34, most: 8.5, correct: 1, wrong: 2 })
-  expect(resultOf(definition, readAnswers('not json')).score).toBe(0)
+  expect(resultOf(definition, { answers, endTime: 5 })).toEqual({ score: 5.34, most: 8.5, correct: 1, wrong: 2 })
+  expect(resultOf(definition, { answers: readAnswers('not json'), endTime: 5 }).score).toBe(0)
+})
+
+test('who handed in keeps his result when the exam grows; one that changes for him is counted', () => {
+  const before = [choice('x', 2), written]
+  const answers = readAnswers('[{"q_id":"x","c_id":"x-b"},{"q_id":"w","text":"so","admin_score":5}]')
+  const sheets = [{ answers, endTime: 10 }]
+  const resultWith = (questions: readonly object[]) => {
+    const now = exam({ questions }).questions
+    const { score, most } = resultOf({ questions: now }, sheets[0]!)
+    return [score, most, countRecounted(exam({ questions: before }).questions, now, sheets)]
+  }
+  expect(resultWith([...before, { ...choice('late', 1), sort_key: 11 }])).toEqual([7, 7, 0])
+  expect(resultWith([...before, { ...choice('missed', 1), sort_key: 9 }])).toEqual([7, 8, 1])
+  expect(resultWith([choice('x', 2), { ...written, score: 3 }])).toEqual([5, 5, 1])
+  expect(resultWith([{ ...choice('x', 2), correct_ids: ['x-a'] }, written])).toEqual([5, 7, 1])
+  // Its deletion has asked for itself.
+  expect(resultWith([written])).toEqual([5, 5, 0])
 })
 
 test('an attempt ends with its own time or with the exam, whichever comes first', () => {
@@ -146,6 +173,13 @@ test('the workbook has three columns a question, and a wrong choice shows what w
   const rows = await sheetRows(definition, [sheet('1', 1, { answers, info })], () => 'Pooya')
   expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 2 + 6]))
   expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', '1405 10 15', 'a', 0, '', '', '', ''])
+
+  // A year later the choice is taken away, and there is one more question.
+  const [first, ...others] = definition.questions as [ExamQuestion, ExamQuestion]
+  const kept = { ...first, ...withChoices(first, first.choices.slice(1)) }
+  const questions = [kept, ...others, { ...others[0]!, id: 'late', sort_key: 200_000 }]
+  const later = await sheetRows({ ...definition, questions }, [sheet('1', 1, { answers, info })], () => 'Pooya')
+  expect(later[2]!.slice(5)).toEqual([0, 7, 'Blue', '1405 10 15', 'a (دیگر در فهرست نیست)', 0, '', '', '', '', '', '', ''])
 })
 
 test('two examiners who change an exam at once keep what each has done', async () => {

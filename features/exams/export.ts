@@ -5,19 +5,27 @@ import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
 import { loadPeople, personName } from '../../app/peers/people'
-import { durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
+import { capital, durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
 import { cellOf } from '../../ui/elements/form/answer-cell'
+import { chosenOf } from '../../ui/elements/form/choices'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
-import { type ExamDefinition, ExamQuestionType } from './definition'
-import { answerTo, resultOf, scoreOf } from './scores'
-import { readSheets, type Sheet } from './sheets'
+import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
+import { answerTo, resultOf, round, scoreOf } from './scores'
+import { type ExamAnswer, readSheets, type Sheet } from './sheets'
 import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
 
 const examResponseTimeText = ({ startTime, endTime }: Sheet): string =>
   endTime === null || endTime < startTime ? '' : durationText(endTime - startTime)
+
+function chosenText(question: ExamQuestion, { c_id }: ExamAnswer): string {
+  if (!c_id) return ''
+  const { title, isGone } = chosenOf(question, c_id)
+  const gone = formatText('form.optionGone')
+  return isGone ? (title ? `${title} (${gone})` : gone) : title
+}
 
 /** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
 export async function sheetRows(
@@ -29,10 +37,14 @@ export async function sheetRows(
 ): Promise<(SheetCell | MergedCell | null)[][]> {
   const questions = [...definition.questions].sort((a, b) => a.sort_key - b.sort_key)
   const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
-  const most = questions.reduce((sum, { score }) => sum + score, 0)
+  const results = sheets.map((sheet) => resultOf(definition, sheet))
+  const most = round(questions.reduce((sum, { score }) => sum + score, 0))
+  // Who handed in before there was some question has a sum of his own.
+  const hasOwnSums = results.some((result) => result.most !== most)
   const fixed = ['row', 'name', 'startTime', 'responseTime', 'status'].map((name) => label(`examHeader.${name}`))
   const scoreFrom = (score: number) => `${label('examHeader.scoreFrom')} ${numberText(score)}`
-  const before = [...fixed, scoreFrom(most), ...elements.map(({ title }) => title ?? '')]
+  const sums = hasOwnSums ? [capital(formatText('modals.examCorrection.score')), label('examHeader.scoreFrom')] : [scoreFrom(most)]
+  const before = [...fixed, ...sums, ...elements.map(({ title }) => title ?? '')]
   return [
     [
       ...before.map((value) => ({ value, rows: 2 })),
@@ -46,17 +58,14 @@ export async function sheetRows(
         formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
         examResponseTimeText(sheet),
         formatText(statusId(sheet)),
-        resultOf(definition, sheet.answers).score,
+        results[index]!.score,
+        ...(hasOwnSums ? [results[index]!.most] : []),
         ...(await Promise.all(elements.map((element) => cellOf(element, sheet.info.find(({ tag }) => tag === element.tag)?.value ?? '')))),
         ...questions.flatMap((question) => {
           const answer = answerTo(sheet.answers, question)
           if (!answer) return ['', '', '']
           const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-          const said = isChoice
-            ? question.choices.find(({ id }) => id === answer.c_id)?.title
-            : answer.f_id
-              ? files.get(answer.f_id)
-              : answer.text
+          const said = isChoice ? chosenText(question, answer) : answer.f_id ? files.get(answer.f_id) : answer.text
           return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
         }),
       ]),

@@ -17,7 +17,7 @@ import { Icon } from '../../ui/kit/icons/Icon'
 import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition'
 import { FilePicture } from './FilePicture'
 import { resultOf } from './scores'
-import type { ExamAnswer } from './sheets'
+import type { Sheet } from './sheets'
 import { clockText, momentText } from './texts'
 import { Words } from './Words'
 
@@ -212,16 +212,8 @@ export function SignUpPage({
   )
 }
 
-export function ResultPage({
-  definition,
-  answers,
-  onNext,
-}: {
-  definition: ExamDefinition
-  answers: readonly ExamAnswer[]
-  onNext: () => void
-}) {
-  const { correct, wrong, score, most } = resultOf(definition, answers)
+export function ResultPage({ definition, sheet, onNext }: { definition: ExamDefinition; sheet: Sheet; onNext: () => void }) {
+  const { correct, wrong, score, most } = resultOf(definition, sheet)
   const intl = useIntl()
   const facts = [
     ['correct', localizeDigits(correct)],

@@ -1,6 +1,7 @@
 import type { Question } from '../../app/modals'
+import { equal } from '../../app/state/equal'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
-import type { ExamAnswer } from './sheets'
+import type { ExamAnswer, Sheet } from './sheets'
 
 export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined): boolean =>
   answer?.c_id !== undefined && question.correct_ids.includes(answer.c_id)
@@ -15,15 +16,23 @@ export function questionBefore(questions: readonly ExamQuestion[], answers: read
   return count > 0 ? { id: 'modals.confirm.handInUnanswered', values: { count } } : null
 }
 
-/** What one answer earned; null while nobody has looked at it. */
+/** What one answer earned; null while nobody has looked at it. A question may give less by now than when it was marked. */
 export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined): number | null {
   if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
-  return answer?.admin_score ?? null
+  return answer?.admin_score === undefined ? null : Math.min(answer.admin_score, question.score)
 }
+
+type Answered = Pick<Sheet, 'answers' | 'endTime'>
+
+/** The questions that somebody could answer. One that was added after the sheet was handed in doesn't count against him. */
+export const questionsFor = (questions: readonly ExamQuestion[], { answers, endTime }: Answered): readonly ExamQuestion[] =>
+  questions.filter((question) => endTime === null || question.sort_key <= endTime || answerTo(answers, question))
 
 export const round = (score: number): number => Math.round(score * 100) / 100
 
-export function resultOf({ questions }: ExamDefinition, answers: readonly ExamAnswer[]) {
+export function resultOf({ questions: all }: Pick<ExamDefinition, 'questions'>, sheet: Answered) {
+  const { answers } = sheet
+  const questions = questionsFor(all, sheet)
   const scores = questions.map((question) => scoreOf(question, answerTo(answers, question)) ?? 0)
   const correct = questions.filter((question) => isCorrect(question, answerTo(answers, question))).length
   return {
@@ -32,6 +41,12 @@ export function resultOf({ questions }: ExamDefinition, answers: readonly ExamAn
     correct,
     wrong: questions.length - correct,
   }
+}
+
+/** How many sheets get another result by what an examiner changes in the questions that stay. */
+export function countRecounted(before: readonly ExamQuestion[], now: readonly ExamQuestion[], sheets: readonly Answered[]): number {
+  const kept = before.filter(({ id }) => now.some((question) => question.id === id))
+  return sheets.filter((sheet) => !equal(resultOf({ questions: kept }, sheet), resultOf({ questions: now }, sheet))).length
 }
 
 /** When the time of an attempt is up; null when it has no end. */

@@ -5,6 +5,7 @@ import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { capital, localizeDigits, percentText } from '../../app/texts'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
+import { GoneOption } from '../../ui/elements/form/GoneOption'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { LongList } from '../../ui/kit/components/LongList'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -85,7 +86,15 @@ function ResultView({ question, sheets: all }: { question: Question; sheets: rea
             <li key={bar.id} className="flex flex-col gap-1.5">
               <div className="flex items-baseline justify-between gap-3 text-sm">
                 <span className="flex min-w-0 items-center gap-1 text-typo-primary">
-                  <bdi className="truncate">{question.q_type === QuestionType.POINT ? localizeDigits(bar.label) : bar.label || '-'}</bdi>
+                  <bdi className="truncate">
+                    {bar.isGone ? (
+                      <GoneOption name={bar.label} />
+                    ) : question.q_type === QuestionType.POINT ? (
+                      localizeDigits(bar.label)
+                    ) : (
+                      bar.label || '-'
+                    )}
+                  </bdi>
                   {question.q_type === QuestionType.POINT && <StarFilledIcon color="#f5ba14" className="w-4" />}
                 </span>
                 <span className="shrink-0 text-typo-secondary tabular-nums">

@@ -6,18 +6,18 @@ import { minutes, moment } from '../../app/features/plain-items'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
 import { numberText } from '../../app/texts'
-import { type Choice, isRecord, readJson } from '../../ui/elements/form/element'
+import { choicesOf, type WithChoices } from '../../ui/elements/form/choices'
+import { isRecord, readJson } from '../../ui/elements/form/element'
 
 /** Numbers that stored surveys use. */
 export const QuestionType = { POINT: 0, MULTIPLE_CHOICE: 1, YES_NO: 2, EXPLANATION: 3 } as const
 
-export interface Question {
+export interface Question extends WithChoices {
   readonly id: string
   readonly q_type: number
   readonly title: string
   readonly isRequired: boolean
   readonly sort_key: number
-  readonly choices: readonly Choice[]
 }
 
 /** What stands before the first question, and after the last. */
@@ -54,13 +54,8 @@ function readPage(value: unknown): SurveyPage {
 
 function readQuestion(value: unknown): Question[] {
   if (!isRecord(value) || value.id === undefined) return []
-  const choices = (Array.isArray(value.choices) ? value.choices : []).flatMap((choice: unknown): Choice[] =>
-    isRecord(choice) && choice.id !== undefined
-      ? [{ ...choice, id: String(choice.id), title: String(choice.title ?? ''), sortKey: Number(choice.sortKey) || 0 }]
-      : [],
-  )
   const question = { id: String(value.id), q_type: wholeNumber(value.q_type), title: String(value.title ?? '') }
-  return [{ ...value, ...question, isRequired: value.isRequired === true, sort_key: Number(value.sort_key) || 0, choices }]
+  return [{ ...value, ...question, isRequired: value.isRequired === true, sort_key: Number(value.sort_key) || 0, ...choicesOf(value) }]
 }
 
 export function readSurvey(text: unknown): Survey {
@@ -83,7 +78,7 @@ export function useSurveySchema(group: Pick<JsGroup, 'ext'> | null): Survey {
   return useMemo(() => readSurvey(text), [text])
 }
 
-const lists = { questions: rows('id', { choices: rows('id') }), start_page: members(), finish_page: members() }
+const lists = { questions: rows('id', { choices: rows('id'), former_choices: rows('id') }), start_page: members(), finish_page: members() }
 // Surveys are plain data, as they are stored.
 const survey = members(lists) as unknown as Field<Survey>
 /** A time that was taken away is none. */

@@ -1,3 +1,4 @@
+import { chosenOf } from '../../ui/elements/form/choices'
 import { type Question, QuestionType as T } from './definition'
 import { readAnswers, type Sheet } from './sheets'
 
@@ -5,6 +6,8 @@ export interface Bar {
   /** What was answered: stars, a choice's id, or "true" and "false". */
   id: string
   label: string
+  /** It is no longer offered. */
+  isGone: boolean
   count: number
   /** 0 to 100. */
   percentage: number
@@ -43,10 +46,18 @@ export function resultOf(question: Question, sheets: readonly Sheet[], yesNo: { 
         ]
       : question.choices.map(({ id, title }) => ({ id, label: title }))
   // Choices that are gone still have their answers.
-  const gone = [...new Set(given)].filter((id) => !offered.some((one) => one.id === id)).map((id) => ({ id, label: '' }))
+  const gone = [...new Set(given)]
+    .filter((id) => !offered.some((one) => one.id === id))
+    .map((id) => ({ id, label: chosenOf(question, id).title }))
   const bars = [...offered, ...gone].map(({ id, label }): Bar => {
     const count = given.filter((one) => one === id).length
-    return { id, label, count, percentage: given.length === 0 ? 0 : Number(((count / given.length) * 100).toFixed(3)) }
+    return {
+      id,
+      label,
+      isGone: !offered.some((one) => one.id === id),
+      count,
+      percentage: given.length === 0 ? 0 : Number(((count / given.length) * 100).toFixed(3)),
+    }
   })
   const average = isStars && given.length > 0 ? given.reduce((sum, stars) => sum + Number(stars), 0) / given.length : null
   return { count: given.length, bars, texts: [], average }

@@ -1,8 +1,8 @@
 import { useMemo, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { ask, type Question } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
-import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
+import { type Choice, withChoices, withTitles } from '../../../ui/elements/form/choices'
+import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -50,16 +50,14 @@ export function ExamQuestionAddOrUpdateModal({
   taken,
   onSave,
   onDelete,
-  deletionOf,
   onClose,
 }: {
   question: ExamQuestion | undefined
   taken: readonly string[]
   /** `seen`: what stood there when it was changed. */
   onSave: (question: ExamQuestion, seen?: ExamQuestion) => void
-  onDelete: (id: string) => void
-  /** What is asked before. */
-  deletionOf: (id: string) => Question
+  /** Asks first, and tells whether it was deleted. Left out while nobody knows what goes with it. */
+  onDelete: ((id: string) => Promise<boolean>) | undefined
   onClose: () => void
 }) {
   const intl = useIntl()
@@ -79,8 +77,10 @@ export function ExamQuestionAddOrUpdateModal({
   }
   const save = () => {
     const done = { ...changes, ...(added.trim() && { choices: withAdded() }) }
-    if (question) onSave({ ...question, ...columnsOf(done) }, { ...question, ...columnsOf(seen) })
-    else {
+    if (question) {
+      const saw = { ...question, ...columnsOf(seen) }
+      onSave({ ...question, ...columnsOf(done), ...(done.choices && withChoices(saw, done.choices)) }, saw)
+    } else {
       const made = { id: generateElementTag(taken, 'q'), sort_key: Date.now() }
       onSave({ ...made, ...columnsOf({ ...fields, ...done }) } as ExamQuestion)
     }
@@ -101,11 +101,8 @@ export function ExamQuestionAddOrUpdateModal({
             <Button
               color="error"
               className="me-auto"
-              onPress={async () => {
-                if (!(await ask(deletionOf(question.id)))) return
-                onDelete(question.id)
-                onClose()
-              }}
+              disabled={!onDelete}
+              onPress={async () => (await onDelete?.(question.id)) && onClose()}
             >
               <Words id="button.delete" />
             </Button>

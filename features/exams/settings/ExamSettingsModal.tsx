@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
 import { sendAnswerFile } from '../../../app/features/answer-files'
+import { whenUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -15,9 +16,18 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { EXAM, type ExamDefinition, picturesGone, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
-import { deadlineOf } from '../scores'
-import { ExamAnswerState, type Sheet, useExam } from '../sheets'
+import {
+  EXAM,
+  type ExamDefinition,
+  type ExamQuestion,
+  picturesGone,
+  readDefinition,
+  SETTING,
+  saveDefinition,
+  timeProblems,
+} from '../definition'
+import { countRecounted, deadlineOf } from '../scores'
+import { ExamAnswerState, readSheets, type Sheet } from '../sheets'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
 import { QuestionsTab } from './QuestionsTab'
@@ -55,21 +65,32 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
   const [isEndNew, setEndNew] = useState(false)
   const [showErrors, setShowErrors] = useState(false)
   const problems = timeProblems(before, fields, isEndNew, serviceNow())
-  const sheets = useExam(group)?.sheets ?? []
-  const save = async () => {
+  const save = () => {
     setShowErrors(true)
-    if (Object.keys(problems).length > 0) return setTab('misc')
+    if (Object.keys(problems).length > 0) setTab('misc')
+    else void run()
+  }
+  /** Asks about those who are still answering, and about those who have their result. */
+  const isMeant = async (questions: ExamDefinition['questions']): Promise<boolean> => {
+    await whenUpToDate(peer)
+    const sheets = await readSheets(peer)
+    const [open, done] = [true, false].map((isOpen) => sheets.filter(({ status }) => (status === ExamAnswerState.ANSWERING) === isOpen))
     const isOver = (exam: ExamDefinition, { startTime }: Sheet) => (deadlineOf(exam, startTime) ?? Number.POSITIVE_INFINITY) <= serviceNow()
-    const ended = sheets.filter((sheet) => sheet.status === ExamAnswerState.ANSWERING && !isOver(before, sheet) && isOver(fields, sheet))
-    if (ended.length === 0 || (await ask({ id: 'modals.confirm.endExams', values: { count: ended.length } }))) await run()
+    const ended = open!.filter((sheet) => !isOver(before, sheet) && isOver(fields, sheet))
+    const mayDo = async (id: string, count: number) => count === 0 || ask({ id: `modals.confirm.${id}`, values: { count } })
+    return (await mayDo('endExams', ended.length)) && mayDo('recountExams', countRecounted(before.questions, questions, done!))
   }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
+    // A new question is one for those who hand in from now on.
+    const isNew = ({ id }: ExamQuestion) => before.questions.every((question) => question.id !== id)
+    const questions = fields.questions.map((question, at) => (isNew(question) ? { ...question, sort_key: serviceNow() + at } : question))
+    if (!(await isMeant(questions))) return
     const page = async (name: 'start' | 'finish') => {
       const picture = pictures[name]
       return picture ? { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) } : fields[name]
     }
     const [start, finish] = await Promise.all([page('start'), page('finish')])
-    const changed = { ...fields, start, finish }
+    const changed = { ...fields, start, finish, questions }
     await saveDefinition(group.id, [...changes, { from: fields, to: changed }])
     // A picture that was taken away goes from the group, too.
     for (const rid of picturesGone(before, changed)) Api.deleteMessage(peer, rid)
@@ -79,7 +100,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
   const shared = { fields, set }
   const content = {
     questions: <QuestionsTab {...shared} gid={group.id} isNew={isNew} />,
-    signup: <SignUpTab {...shared} />,
+    signup: <SignUpTab {...shared} gid={group.id} />,
     start: <PageTab {...shared} name="start" picture={pictures.start} setPicture={(start) => setPictures({ ...pictures, start })} />,
     finish: <PageTab {...shared} name="finish" picture={pictures.finish} setPicture={(finish) => setPictures({ ...pictures, finish })} />,
     misc: <OtherTab {...shared} problems={problems} showErrors={showErrors} onNewEnd={() => setEndNew(true)} />,
@@ -94,7 +115,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
       height="80vh"
       titleFormattedMessageId="exam.settings.settingsModal.modalTitle"
       submitTextId="button.done"
-      onSubmit={() => void save()}
+      onSubmit={save}
       isBusy={isBusy}
       isBare
       testId="exam-settings-modal"

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { ask } from '../../../app/modals'
 import { equal } from '../../../app/state'
 import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -40,7 +39,8 @@ export function FormElementAddOrUpdateModal({
   taken: readonly string[]
   /** `seen`: as it was when this was opened. */
   onSave: (element: FormElement, seen: FormElement) => void
-  onDelete: (tag: string) => void
+  /** Asks first, and tells whether it was deleted. Left out while nobody knows what goes with it. */
+  onDelete: ((tag: string) => Promise<boolean>) | undefined
   onClose: () => void
 }) {
   const intl = useIntl()
@@ -77,11 +77,8 @@ export function FormElementAddOrUpdateModal({
             <Button
               color="error"
               className="me-auto"
-              onPress={async () => {
-                if (!(await ask('modals.confirm.deleteField'))) return
-                onDelete(element.tag)
-                onClose()
-              }}
+              disabled={!onDelete}
+              onPress={async () => (await onDelete?.(element.tag)) && onClose()}
             >
               <Words id="button.delete" />
             </Button>

@@ -1,5 +1,9 @@
+import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
+import { useUpToDate } from '../../../app/history/up-to-date'
+import { ask } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
 import { withRow } from '../../../ui/elements/use-changes'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import type { ExamQuestion } from '../definition'
@@ -9,27 +13,26 @@ import type { TabProps } from './ExamSettingsModal'
 import { Rows } from './Rows'
 
 export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProps & { gid: number; isNew: boolean }) {
-  const sheets = useExam({ id: gid })?.sheets ?? []
-  const deletion = (id: string) =>
-    deletionOf(
-      id,
-      sheets.map(({ answers }) => answers),
-    )
+  const answers = useExam({ id: gid })?.sheets.map((sheet) => sheet.answers) ?? []
+  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
   /** The id of the question being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited', isNew ? 'new' : null)
-  const remove = (id: string) =>
-    set(
-      'questions',
-      questions.filter((question) => question.id !== id),
-    )
+  const remove = async (id: string) => {
+    const isMeant = await ask(deletionOf(id, answers))
+    if (isMeant)
+      set(
+        'questions',
+        questions.filter((question) => question.id !== id),
+      )
+    return isMeant
+  }
   const save = (question: ExamQuestion, seen?: ExamQuestion) => set('questions', ...withRow(questions, 'id', question, seen))
   return (
     <>
       <Rows
         rows={questions.map(({ id, title, q_type }) => ({ id, title, kind: <FormattedMessage id={`exam.questionTypes.${q_type}`} /> }))}
-        deletionOf={deletion}
         onEdit={setEdited}
-        onDelete={remove}
+        onDelete={isLoading ? undefined : remove}
         onAdd={() => setEdited('new')}
         addTestId="addIconButton"
       />
@@ -38,8 +41,7 @@ export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProp
           question={questions.find(({ id }) => id === edited)}
           taken={questions.map(({ id }) => id)}
           onSave={save}
-          onDelete={remove}
-          deletionOf={deletion}
+          onDelete={isLoading ? undefined : remove}
           onClose={() => setEdited(null)}
         />
       )}

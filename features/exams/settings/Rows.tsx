@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { ask, type Question } from '../../../app/modals'
 import { Button } from '../../../ui/kit/components/Button'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
@@ -14,17 +13,15 @@ export interface Row {
 /** A list that one adds to, changes and shortens. */
 export function Rows({
   rows,
-  deletionOf,
   onEdit,
   onDelete,
   onAdd,
   addTestId,
 }: {
   rows: readonly Row[]
-  /** What is asked before a row is deleted. */
-  deletionOf: (id: string) => Question
   onEdit: (id: string) => void
-  onDelete: (id: string) => void
+  /** Left out while nobody knows what goes with a row. */
+  onDelete: ((id: string) => unknown) | undefined
   onAdd: () => void
   addTestId: string
 }) {
@@ -49,7 +46,8 @@ export function Rows({
             <IconButton
               aria-label={intl.formatMessage({ id: 'button.delete' })}
               color="error"
-              onPress={async () => (await ask(deletionOf(id))) && onDelete(id)}
+              disabled={!onDelete}
+              onPress={() => onDelete?.(id)}
               data-testid="deleteIconButton"
             >
               <DeleteIcon />

@@ -1,21 +1,33 @@
+import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
+import { useUpToDate } from '../../../app/history/up-to-date'
+import { ask } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { withRow } from '../../../ui/elements/use-changes'
 import { useKept } from '../../../ui/kit/components/fields/draft'
+import { useExam } from '../sheets'
 import type { TabProps } from './ExamSettingsModal'
 import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
 import { Rows } from './Rows'
 
 /** What participants fill in before or after the exam. Without an element there is no such page. */
-export function SignUpTab({ fields, set }: TabProps) {
+export function SignUpTab({ fields, set, gid }: TabProps & { gid: number }) {
+  const sheets = useExam({ id: gid })?.sheets ?? []
+  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
   const elements = fields.signUp ?? []
   /** The tag of the element being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited element', null)
-  const remove = (tag: string) =>
-    set(
-      'signUp',
-      elements.filter((element) => element.tag !== tag),
-    )
+  const remove = async (tag: string) => {
+    const answered = sheets.filter(({ info }) => info.some((cell) => cell.tag === tag && cell.value !== '')).length
+    const isMeant = await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] })
+    if (isMeant)
+      set(
+        'signUp',
+        elements.filter((element) => element.tag !== tag),
+      )
+    return isMeant
+  }
   const save = (element: FormElement, seen: FormElement) => set('signUp', ...withRow(elements, 'tag', element, seen))
   return (
     <>
@@ -30,9 +42,8 @@ export function SignUpTab({ fields, set }: TabProps) {
           title,
           kind: <FormattedMessage id={`exam.formFieldTypes.${type}`} />,
         }))}
-        deletionOf={() => 'modals.confirm.deleteField'}
         onEdit={setEdited}
-        onDelete={remove}
+        onDelete={isLoading ? undefined : remove}
         onAdd={() => setEdited('new')}
         addTestId="exam-signup-form-update-add-button"
       />
@@ -41,7 +52,7 @@ export function SignUpTab({ fields, set }: TabProps) {
           element={elements.find(({ tag }) => tag === edited)}
           taken={elements.map(({ tag }) => tag)}
           onSave={save}
-          onDelete={remove}
+          onDelete={isLoading ? undefined : remove}
           onClose={() => setEdited(null)}
         />
       )}

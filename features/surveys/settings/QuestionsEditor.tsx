@@ -1,9 +1,12 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
-import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
+import { type Choice, withChoices, withTitles } from '../../../ui/elements/form/choices'
+import { generateElementTag } from '../../../ui/elements/form/element'
 import { withRow } from '../../../ui/elements/use-changes'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -33,6 +36,7 @@ export function QuestionsEditor({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const all = sheets.use({ id: gid })?.submission ?? []
+  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
   const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', isNew ? 'new' : null)
   const remove = async (question: Question) => {
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
@@ -54,7 +58,13 @@ export function QuestionsEditor({
             <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.edit' })} onPress={() => setEditing(question)}>
               <EditIcon fontSize="small" color="secondary" />
             </IconButton>
-            <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.delete' })} onPress={() => void remove(question)}>
+            <IconButton
+              size="small"
+              aria-label={intl.formatMessage({ id: 'button.delete' })}
+              // Until it is known how many have answered.
+              disabled={isLoading}
+              onPress={() => void remove(question)}
+            >
               <DeleteIcon fontSize="small" color="error" />
             </IconButton>
           </li>
@@ -130,8 +140,10 @@ function QuestionEditor({
       ...((changes.choices || changes.type !== undefined) && { choices: type === T.MULTIPLE_CHOICE ? given : [] }),
     }
     const sort_key = Date.now()
-    if (question) onSave({ ...question, ...columnsOf(done), sort_key }, { ...question, ...columnsOf(seen) })
-    else {
+    if (question) {
+      const saw = { ...question, ...columnsOf(seen) }
+      onSave({ ...question, ...columnsOf(done), ...(done.choices && withChoices(saw, done.choices)), sort_key }, saw)
+    } else {
       const ids = others.map((one) => one.id)
       onSave({ id: generateElementTag(ids, 'q'), sort_key, ...columnsOf({ ...fields, ...done }) } as Question)
     }
@@ -157,6 +169,8 @@ function QuestionEditor({
           if (next === T.MULTIPLE_CHOICE && choices.length === 0) put(0, ['', ''])
         }}
         options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
+        // Its answers could not be read any more.
+        disabled={question !== null}
         testId="survey-question-type"
       />
       <TextField

@@ -1,13 +1,17 @@
-import { useEffect } from 'react'
+import { Fragment, useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { Select } from '../../kit/components/fields/Select'
 import { Spinner } from '../../kit/components/Spinner'
-import { useCascade } from './cascade'
+import { type CascadeRow, useCascade } from './cascade'
 import { type FormElement, readCascadeLevels, readList } from './element'
 import type { AnswerProps } from './FormField'
+import { GoneOption } from './GoneOption'
 
 type Id = string | number
+
+const nameOf = (rows: readonly CascadeRow[], id: Id) => rows.find((row) => String(row.id) === String(id))?.name
 
 const readIds = (value: unknown): Id[] => readList(value) as Id[]
 
@@ -20,7 +24,7 @@ export function CascadeField({
   ...props
 }: AnswerProps & { onLack?: ((isLacking: boolean) => void) | undefined }) {
   const intl = useIntl()
-  const { childrenOf, isLoading, problem } = useCascade(element)
+  const { childrenOf, all, isLoading, problem } = useCascade(element)
   const { frame } = useField({
     ...props,
     value,
@@ -40,6 +44,8 @@ export function CascadeField({
       <div className="grid gap-x-3 rounded-xl border border-dividerBorder px-4 pt-4 tablet:grid-cols-2">
         {levels.map(({ name }, level) => {
           const options = optionsOf(level)
+          const isGone = chosen[level] !== undefined && all.length > 0 && !options.some(({ id }) => String(id) === String(chosen[level]))
+          const gone = isGone ? [{ id: String(chosen[level]), label: capital(intl.formatMessage({ id: 'form.optionGone' })) }] : []
           return (
             <Select
               key={level}
@@ -49,7 +55,7 @@ export function CascadeField({
                 const row = options.find((one) => String(one.id) === id)
                 if (row) onChange(JSON.stringify([...chosen.slice(0, level), row.id]))
               }}
-              options={options.map((row) => ({ id: String(row.id), label: row.name }))}
+              options={[...options.map((row) => ({ id: String(row.id), label: row.name })), ...gone]}
               isBusy={isLoading}
               emptyText={intl.formatMessage({ id: 'form.noOption' })}
               disabled={props.disabled || isLoading || problem !== null || (level > 0 && chosen[level - 1] === undefined)}
@@ -71,6 +77,9 @@ export function CascadeField({
 export function CascadeNames({ element, value }: { element: FormElement; value: string }) {
   const { all, isLoading } = useCascade(element)
   if (isLoading) return <Spinner className="size-4" />
-  const names = readIds(value).map((id) => all.find((row) => String(row.id) === String(id))?.name ?? '')
-  return names.filter(Boolean).join(' - ') || '-'
+  const chosen = readIds(value)
+  // The list can't be had now: what was chosen isn't gone.
+  if (all.length === 0) return chosen.length > 0 ? '…' : '-'
+  const names = chosen.map((id) => nameOf(all, id) ?? <GoneOption />)
+  return names.length > 0 ? names.flatMap((name, at) => [at > 0 && ' - ', <Fragment key={at}>{name}</Fragment>]) : '-'
 }

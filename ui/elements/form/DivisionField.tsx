@@ -107,11 +107,13 @@ export function DivisionNames({ value }: { value: string }) {
     queryKey: [DIVISIONS, 'names', value, useIsArriving()],
     queryFn: () => divisionNames(value),
   })
-  return data.length > 0 ? commaText(data) : '-'
+  // A device that doesn't know the places yet doesn't say that nothing was answered.
+  return data.length > 0 ? commaText(data) : idsIn(value).length > 0 ? '…' : '-'
 }
 
+const idsIn = (value: string): number[] => readList(value).slice(1, 5).map(Number).filter(Boolean)
+
 export async function divisionNames(value: string): Promise<string[]> {
-  const ids = readList(value).slice(1, 5).map(Number)
-  const divisions = await Promise.all(ids.filter(Boolean).map((id) => SharedDB.getSingleDivision(id)))
+  const divisions = await Promise.all(idsIn(value).map((id) => SharedDB.getSingleDivision(id)))
   return divisions.flatMap((division) => (division ? [division.value] : []))
 }

@@ -185,26 +185,6 @@ export function generateElementTag(tags: Iterable<string>, prefix = 'f'): string
   }
 }
 
-/** One of the answers that a question offers. */
-export interface Choice {
-  readonly id: string
-  readonly sortKey: number
-  readonly title: string
-}
-
-/** The choices with titles from a place on: the one that stands there takes the first, the others come after it as new ones. */
-export function withTitles(choices: readonly Choice[], at: number, titles: readonly string[]): Choice[] {
-  const taken = choices.map(({ id }) => id)
-  const given = titles.map((title, index) => {
-    const there = index === 0 && choices[at]
-    if (there) return { ...there, title }
-    const id = generateElementTag(taken, 'c')
-    taken.push(id)
-    return { id, sortKey: Date.now() + index, title }
-  })
-  return [...choices.slice(0, at), ...given, ...choices.slice(at + 1)]
-}
-
 export const isValidCode = (text: string): boolean => /^[A-Za-z0-9._-]*$/.test(text)
 
 /** The number that a submission is known by; empty while the service hasn't counted it. */
