@@ -1,4 +1,5 @@
 import { writeJson } from '../api/exact-json'
+import { answersForAdmins } from '../api/form-answers'
 import { decode, encode, type Of, of, str, struct } from '../engine/schema/codec'
 import {
   EmptyMessage,
@@ -154,14 +155,8 @@ export function post(service: Service, key: string, draft: Draft): MessageRow {
 
 const hiddenTags = new WeakMap<readonly Data[], ReadonlySet<string>>()
 
-/** Fields that only administrators read. */
 function hiddenIn(elements: readonly Data[]): ReadonlySet<string> {
-  const known = hiddenTags.get(elements)
-  if (known) return known
-  const ofAdmins = elements.filter(({ forAdmin, readOnlyForNonAdmins }) => forAdmin === true && readOnlyForNonAdmins !== true)
-  // Fields may be shown by what administrators answer, as the next step after an approval.
-  const conditions = ofAdmins.length === 0 ? '' : elements.map(({ displayConditions }) => textOf(displayConditions)).join()
-  const hidden = new Set(ofAdmins.map(({ tag }) => textOf(tag)).filter((tag) => !conditions.includes(`"${tag}"`)))
+  const hidden = hiddenTags.get(elements) ?? answersForAdmins(elements)
   hiddenTags.set(elements, hidden)
   return hidden
 }

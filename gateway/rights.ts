@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
+import { isByAdmins } from '../api/form-answers'
 import { EDIT, SAID, WITHHELD } from '../api/items'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { isHiddenFrom, PLACE } from './confidential'
@@ -178,7 +179,7 @@ function withoutForeign(before: Json | undefined, after: Json | undefined, field
 
 const settleForm: Settled = ({ group }, name, before, after) => {
   if (name !== 'content') return after
-  const foreign = elementsOf(group).filter(({ forAdmin }) => forAdmin === true)
+  const foreign = elementsOf(group).filter(isByAdmins)
   const fields = withoutForeign(record(before).fields, record(after).fields, foreign)
   return fields ? { ...record(after), fields } : after
 }

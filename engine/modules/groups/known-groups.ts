@@ -1,6 +1,7 @@
 import { parseJson } from '../../../api/exact-json'
+import { answersForAdmins } from '../../../api/form-answers'
 import { BETWEEN_TWO } from '../../../api/items'
-import { list, record, text } from '../../../api/read'
+import { list, record } from '../../../api/read'
 import { decodeGroup, encodeGroup, type Group, makeGroup } from '../../model/group'
 import { groupPeer } from '../../model/peer'
 import { asError, logWarning } from '../../runtime/log'
@@ -14,14 +15,12 @@ import { type GroupVM, makeGroupVM } from './group-vm'
 
 const TAG = 'Groups'
 
-/** The fields of a form that only administrators read. */
+/** The fields of a form whose answers only administrators get. */
 function fieldsOfAdmins(ext: api.MapValue | undefined): string {
   const form = ext?.items.find(({ key }) => key === 'meta-schema')?.value
   if (form?.$ !== 'StringValue') return ''
   try {
-    const fields = list(parseJson(form.text)).map(record)
-    const isHidden = ({ forAdmin, readOnlyForNonAdmins }: (typeof fields)[number]) => forAdmin === true && readOnlyForNonAdmins !== true
-    return fields.flatMap((field) => (isHidden(field) ? text(field.tag) : [])).join()
+    return [...answersForAdmins(list(parseJson(form.text)).map(record))].join()
   } catch (failure) {
     logWarning(TAG, `A form is unreadable: ${asError(failure).message}`)
     return ''
