@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { equal } from '../../../app/state'
 import { capital } from '../../../app/texts'
-import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
+import { type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { useKept } from '../../../ui/kit/components/fields/draft'
@@ -15,19 +15,24 @@ import { AddIcon } from '../../../ui/kit/icons'
 import { FieldList } from './FieldList'
 import { type FieldDraft, isUsed, problemsOf, toDraft, toElement } from './field'
 
-const COLUMN_TYPES: readonly number[] = [
-  ...[T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.EDITTEXT_NUMBER, T.PICKER_DATE, T.PICKER_TIME],
-  ...[T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH, T.PHOTO, T.USER],
-]
+const COLUMN_TYPES = typesFor('column')
 
 /** The columns of a table. */
-export function ColumnsEditor(props: FieldProps<readonly FormElement[]>) {
+export function ColumnsEditor({
+  answersIn,
+  ...props
+}: FieldProps<readonly FormElement[]> & {
+  /** How many submissions have an answer in a column. */
+  answersIn?: (column: string) => number
+}) {
   const intl = useIntl()
   const { value, onChange } = props
   const { frame } = useField({ ...props, labelId: 'modals.formFieldAddOrUpdate.editColumns', required: true })
   const [editing, setEditing] = useKept<FormElement | 'new' | null>('editedColumn', null)
   const remove = async (column: FormElement) => {
-    if (await ask('modals.confirm.deleteField')) onChange(value.filter(({ tag }) => tag !== column.tag))
+    const answered = answersIn?.(column.tag) ?? 0
+    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] }))
+      onChange(value.filter(({ tag }) => tag !== column.tag))
   }
   return (
     <FieldFrame {...frame}>
@@ -110,6 +115,8 @@ function FormTableFieldAddOrUpdateModal({
         value={draft.type}
         onChange={(type) => type !== null && set('type', type)}
         options={types.map((type) => ({ id: type, label: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })) }))}
+        // What stands in its cells could not be read any more.
+        disabled={column !== null}
       />
       <TextField {...shared('title')} required autoFocus />
       <TextField {...shared('hint')} />

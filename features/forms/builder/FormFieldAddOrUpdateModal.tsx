@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { equal } from '../../../app/state'
 import { capital, getLanguage } from '../../../app/texts'
-import { DIVISION_LEVELS, type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
+import { DIVISION_LEVELS, type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { DEFAULT_ENDINGS } from '../../../ui/elements/form/rules'
 import { CheckboxField, ColorField, SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -18,8 +18,7 @@ import { FormulaEditor } from './FormulaEditor'
 import { type FieldDraft, isUsed, linesOf, problemsOf, toDraft, toElement, toggleDivision } from './field'
 import { GuideField } from './GuideField'
 
-const NOT_OFFERED: readonly number[] = [T.COMPUTATION, T.USER_INFORMATION]
-const TYPES = Object.values(T).filter((type) => !NOT_OFFERED.includes(type))
+const TYPES = typesFor('offered')
 
 type TextName = { [Name in keyof FieldDraft]: FieldDraft[Name] extends string ? Name : never }[keyof FieldDraft]
 type LimitName = { [Name in keyof FieldDraft]: null extends FieldDraft[Name] ? Name : never }[keyof FieldDraft] & keyof typeof LIMITS
@@ -42,6 +41,7 @@ export function FormFieldAddOrUpdateModal({
   field,
   pageTag,
   elements,
+  answersIn,
   onClose,
   onSave,
 }: {
@@ -49,6 +49,8 @@ export function FormFieldAddOrUpdateModal({
   field: FormElement | null
   pageTag: string
   elements: readonly FormElement[]
+  /** How many submissions have an answer in a column of this table. */
+  answersIn: (column: string) => number
   onClose: () => void
   /** Takes what the person saw, too. False when the form can't have it so: the editor stays open. */
   onSave: (field: FormElement, seen: FormElement | null) => boolean
@@ -162,7 +164,9 @@ export function FormFieldAddOrUpdateModal({
       )}
       {textInput('hint', { lines: 2 })}
       {textInput('options', { lines: 3, required: true, hint: label('optionsHint') })}
-      {uses('columns') && <ColumnsEditor {...shared('columns')} value={draft.columns} onChange={(value) => set('columns', value)} />}
+      {uses('columns') && (
+        <ColumnsEditor {...shared('columns')} value={draft.columns} onChange={(value) => set('columns', value)} answersIn={answersIn} />
+      )}
       {uses('display') && (
         <FieldFrame id="form-field-display" name={label('countryDivisions')}>
           <div className="grid grid-cols-2 gap-x-4">
@@ -191,6 +195,8 @@ export function FormFieldAddOrUpdateModal({
               value={draft[name]}
               onChange={(value) => set(name, value)}
               maxDigits={9}
+              // Somebody was told the number of each submission.
+              disabled={field !== null}
             />
           ))}
         </div>

@@ -1,19 +1,19 @@
 import { useIntl } from 'react-intl'
-import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
+import { type Condition, newConditionId, OPERATORS, type Operator } from '../../../ui/elements/form/conditions'
+import { type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { cx } from '../../../ui/kit/components/cx'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { type Condition, newConditionId, OPERATORS, type Operator } from '../conditions'
 
 export const CONDITION_ID = 'modals.formFieldDisplayConditionAddOrUpdate.'
 
 const TEXTS: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.QRCODE]
 const ORDERED: readonly number[] = [T.EDITTEXT_NUMBER, T.PICKER_DATE, T.PICKER_TIME]
 /** Answers that can be tested. */
-export const TESTED: readonly number[] = [...TEXTS, ...ORDERED, T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH]
+export const TESTED = typesFor('tested')
 
 const operatorsOf = (type: number): Operator[] => [
   ...(ORDERED.includes(type) ? (['BIGGER', 'SMALLER'] as const) : []),

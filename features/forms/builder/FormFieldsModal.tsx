@@ -1,11 +1,14 @@
 import { useMemo } from 'react'
+import { answersForAdmins } from '../../../api/form-answers'
+import { readFeature } from '../../../app/features/group-items'
 import { sendHeldFiles } from '../../../app/features/held-files'
-import { useUpToDate } from '../../../app/history/up-to-date'
+import { useUpToDate, whenUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { capital, formatText, localizeDigits } from '../../../app/texts'
-import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
+import { capital, commaText, formatText, localizeDigits } from '../../../app/texts'
+import { dependsOn } from '../../../ui/elements/form/conditions'
+import { type Cell, type FormElement, generateElementTag, readRows } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useChanges } from '../../../ui/elements/use-changes'
 import { useName } from '../../../ui/elements/use-name'
@@ -17,13 +20,17 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { dependsOn } from '../conditions'
 import { FORM, type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
-import { useSubmissions } from '../forms'
+import { type FormState, useSubmissions } from '../forms'
 import { inOrder, withField, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
+
+const isFilled = (column: string, table: Cell): boolean =>
+  readRows(table.value)
+    .flat()
+    .some(({ tag, value }) => tag === column && value !== '')
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }: DialogProps<'formFields'>) {
@@ -62,17 +69,31 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
     changeForm({ pages, elements: changed }, { pages, elements: before })
     return true
   }
+  const answered = (hasAnswer: (cell: Cell) => boolean, all = submissions ?? []): number =>
+    all.filter(({ answers }) => answers.some((cell) => cell.value !== '' && hasAnswer(cell))).length
   const remove = async (field: FormElement) => {
     if (elements.some((element) => element.tag !== field.tag && dependsOn(element, field.tag)))
       return openModal('info', { textId: 'modals.confirm.deleteHint' })
-    const answered = (submissions ?? []).filter(({ answers }) => answers.some(({ tag, value }) => tag === field.tag && value !== '')).length
-    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] }))
+    const count = answered(({ tag }) => tag === field.tag)
+    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', count]] }))
       change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
+  }
+  /** The service gives members at once what it kept from them. */
+  const mayBeShown = async (): Promise<boolean> => {
+    const [were, are] = [current, value].map((form) => answersForAdmins(form.elements)) as [ReadonlySet<string>, ReadonlySet<string>]
+    const shown = elements.filter(({ tag }) => were.has(tag) && !are.has(tag))
+    if (shown.length === 0) return true
+    await whenUpToDate(peer)
+    const all = (await readFeature<FormState>(gid))?.submissions
+    const count = answered(({ tag }) => shown.some((element) => element.tag === tag), all)
+    const fields = commaText(shown.map(({ title = '' }) => title))
+    return count === 0 || ask({ id: 'modals.confirm.showAnswers', values: { count, fields } })
   }
   const { isBusy, save } = useSaving(onClose)
   const saveAll = () => {
     if (!hasChanges) return onClose()
     void save(async () => {
+      if (!(await mayBeShown())) return false
       // A table's first row may hold files.
       await sendHeldFiles({ peer }, JSON.stringify(value.elements))
       await saveDefinition(gid, [{ from: current, to: stored }, ...changes, { from: value, to: inOrder(value) }])
@@ -181,6 +202,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
             field={editing === 'new' ? null : (elements.find(({ tag }) => tag === editing.tag) ?? editing)}
             pageTag={page.tag}
             elements={elements}
+            answersIn={(column) => answered((cell) => editing !== 'new' && cell.tag === editing.tag && isFilled(column, cell))}
             onClose={() => setEditing(null)}
             onSave={saveField}
           />

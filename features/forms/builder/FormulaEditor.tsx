@@ -2,13 +2,20 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/answer-words'
+import {
+  type Condition,
+  compileFormula,
+  type DisplayConditions,
+  OPERATORS,
+  type Operator,
+  tokensOf,
+} from '../../../ui/elements/form/conditions'
 import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import { box, FieldFrame } from '../../../ui/kit/components/fields/field'
 import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
-import { type Condition, compileFormula, type DisplayConditions, OPERATORS, type Operator, tokensOf } from '../conditions'
 import { CONDITION_ID, FormFieldDisplayConditionAddOrUpdateModal, TESTED } from './FormFieldDisplayConditionAddOrUpdateModal'
 
 const SIGNS = ['&', '|', '!', '(', ')'] as const

@@ -1,5 +1,6 @@
+import { type Condition, readConditions } from '../../../ui/elements/form/conditions'
 import { type FormElement, joinChoices, parseStoredValue } from '../../../ui/elements/form/element'
-import { type Condition, readConditions } from '../conditions'
+import { goneOptions } from '../../../ui/elements/form/options'
 import type { FormDefinition } from '../definition'
 
 /** The same for everybody: two people may begin a form in the same moment. */
@@ -19,12 +20,6 @@ export function inOrder({ elements, pages }: FormDefinition): FormDefinition {
   )
   const used = pages.filter(({ tag }) => placed.some(({ pageTag }) => pageTag === tag))
   return { pages: used, elements: used.flatMap(({ tag }) => placed.filter(({ pageTag }) => pageTag === tag)) }
-}
-
-/** What became of the options that a field no longer has: their new names, line by line, or null. */
-function goneOptions({ options: old = [] }: FormElement, { options = [] }: FormElement): ReadonlyMap<string, string | null> {
-  const nameNow = (at: number) => (old.length === options.length && !old.includes(options[at]!) ? options[at]! : null)
-  return new Map(old.flatMap((option, at) => (options.includes(option) ? [] : [[option, nameNow(at)]])))
 }
 
 /**

@@ -1,4 +1,6 @@
+import { isByAdmins } from '../../../api/form-answers'
 import { isWebPage } from '../../../app/host'
+import { compileFormula, type DisplayConditions, readConditions } from '../../../ui/elements/form/conditions'
 import {
   type DivisionDisplay,
   type DivisionLevel,
@@ -21,7 +23,6 @@ import {
 } from '../../../ui/elements/form/element'
 import { limitOf } from '../../../ui/elements/form/rules'
 import { stripAlpha } from '../../../ui/kit/theme/color'
-import { compileFormula, type DisplayConditions, readConditions } from '../conditions'
 
 /** An element as its editor shows it. Null stands for a limit that is switched off. */
 export interface FieldDraft {
@@ -131,7 +132,7 @@ export function toDraft(element: Partial<FormElement> = {}): FieldDraft {
     required: element.required === true,
     readOnly: element.readOnly === true,
     inSummary: element.inSummary === true,
-    forAdmin: element.forAdmin === true,
+    forAdmin: isByAdmins(element),
     forUser: element.readOnlyForNonAdmins === true,
     defaultValue: parseStoredValue(element.defaultValue, { type, ...(element.options && { options: element.options }) }),
     options: (element.options ?? []).join('\n'),

@@ -1,6 +1,7 @@
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { isByAdmins } from '../../../api/form-answers'
 import { FileTooLarge } from '../../../app/chat/upload'
 import type { FormPlace } from '../../../app/features/answer-files'
 import { Refusal } from '../../../app/features/judge'
@@ -9,8 +10,9 @@ import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { FormSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
-import { type FieldValue, type FormElement, SPEAKING_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
+import { type FieldValue, type FormElement, SPEAKING_TYPES, typesFor } from '../../../ui/elements/form/element'
 import { FormField, type FormFieldProps } from '../../../ui/elements/form/FormField'
+import { fatesIn, isVisible } from '../../../ui/elements/form/fates'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { useName } from '../../../ui/elements/use-name'
@@ -22,7 +24,6 @@ import { HALF } from '../../../ui/kit/components/fields/PartsField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
-import { evaluateDisplayConditions } from '../conditions'
 import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
 import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
@@ -35,10 +36,7 @@ import { addOrUpdateSubmission, useIsSending } from './sending'
 import { useAnswers } from './use-answers'
 
 /** Types that tell the form's checking address of every change. Typed texts wait for the end of the page. */
-const CHECKED_AT_ONCE: readonly number[] = [
-  ...[T.PICKER_DATE, T.PICKER_TIME, T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH, T.LOCATION, T.TABLE, T.COUNTRY_DIVISION, T.CASCADE, T.USER],
-  ...[T.FILE, T.PHOTO, T.VIDEO],
-]
+const CHECKED_AT_ONCE = typesFor('checked')
 
 export interface FillerProps {
   peer: UiPeer
@@ -60,7 +58,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const form = useAnswers({ elements: definition.elements, settings, isClosed, edited, draft: draftKey(peer.key, edited?.rid) })
   const above = useAbove(draftKey(peer.key, edited?.rid))
   const { elements, answers, errors } = form
-  const isShown = useMemo(() => evaluateDisplayConditions(definition.elements), [definition])
+  const fateOf = useMemo(() => fatesIn(definition.elements), [definition])
   const isSending = useIsSending(group.id)
   const [rid, setRid] = useState(() => edited?.rid ?? Api.createRandomId())
   const [pageTag, setPageTag] = useState<string | null>(null)
@@ -93,8 +91,10 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   if (!answers) return <FormSkeleton />
 
   // What administrators fill in comes after the form was sent, unless they are asked for it at once.
-  const isForMe = (element: FormElement) => !element.forAdmin || (isAdmin && (edited !== null || element.readOnlyForNonAdmins === true))
-  const shown = elements.filter((element) => isForMe(element) && isShown(element, answers))
+  const isForMe = (element: FormElement) => !isByAdmins(element) || (isAdmin && (edited !== null || element.readOnlyForNonAdmins === true))
+  const isForeign = senderId !== Api.getUid()
+  const answering = { answers, before: form.before, isForeign }
+  const shown = elements.filter((element) => isForMe(element) && isVisible(fateOf(element, answering)))
   const pages = shownPages(definition.pages, shown)
   const at = Math.max(
     0,
@@ -108,9 +108,11 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const limit = limitPerMember(settings)
   const isFull = !edited && !isAdmin && limit > 0 && own >= limit
 
-  const isUnfit = (element: FormElement, held = answers) =>
+  const isUnfit = (element: FormElement, now = answering) =>
     // Nobody can mend what may only be read.
-    !element.readOnly && (lacking[element.tag] === true || problemOf(element, held[element.tag] ?? null) !== null)
+    !element.readOnly &&
+    fateOf(element, now) === 'asked' &&
+    (lacking[element.tag] === true || problemOf(element, now.answers[element.tag] ?? null) !== null)
   const isWrong = (element: FormElement) => Boolean(errors[element.tag]) || isUnfit(element)
 
   const goTo = (next: number) => {
@@ -130,17 +132,18 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     })
   }
   const send = async () => {
-    const { answers, given, seen, errors } = form.latest()
+    const { answers, before, given, seen, errors } = form.latest()
+    const now = { answers, before, isForeign }
     const wrong = elements.find(
-      (element) => isForMe(element) && isShown(element, answers) && (errors[element.tag] || isUnfit(element, answers)),
+      (element) => isForMe(element) && ((errors[element.tag] && isVisible(fateOf(element, now))) || isUnfit(element, now)),
     )
     if (wrong) return complain(wrong)
     form.letGo()
     let hasArrived: boolean
     try {
-      // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
-      const counts = (element: FormElement) => isShown(element, answers)
-      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isShown: counts, given, seen, edited })
+      // What others have answered, and isn't shown to this person, isn't his to take away.
+      const isKept = (element: FormElement) => fateOf(element, now) !== 'goes' || (edited !== null && !isForMe(element))
+      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isKept, given, seen, edited })
     } catch (error) {
       console.error('The form was not sent', error)
       // The reason of a refusal was told already, with what was written.
@@ -220,6 +223,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                     onAnswer={answer}
                     error={errors[element.tag]}
                     showError={isTried}
+                    isAsked={fateOf(element, answering) === 'asked'}
                     disabled={isSending}
                     // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
                     autoFocus={hasTurned && !isTouch && element === firstInput}
@@ -297,7 +301,7 @@ const Field = memo(function Field({
   return (
     <div
       data-element={element.tag}
-      className={cx(element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3')}
+      className={cx(isByAdmins(element) && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3')}
     >
       <FormField
         {...props}

@@ -14,6 +14,7 @@ import {
   readJson,
   toStoredValue,
 } from '../../../ui/elements/form/element'
+import { renamed } from '../../../ui/elements/form/options'
 import { forgetAbove } from './above'
 
 export type Answers = Readonly<Record<string, FieldValue>>
@@ -77,9 +78,22 @@ export const saveDraftNow = (key: string, answers: Answers, isPatch: boolean): b
 /** Where the answers stand that somebody changes in a submission, as they were before. */
 export const seenKey = (key: string): string => `${key} seen`
 
+/** Where the options stand that its choices were made from. They may have other names when somebody comes back to it. */
+export const offeredKey = (key: string): string => `${key} offered`
+
+export const offeredIn = (elements: readonly FormElement[], given: Answers): Answers =>
+  Object.fromEntries(elements.flatMap(({ tag, options }) => (options && given[tag]?.length ? [[tag, options]] : [])))
+
+/** A draft with its choices by the names that they have now. */
+export async function loadRenamedDraft(key: string, elements: readonly FormElement[]): Promise<Answers | null> {
+  const [draft, offered] = [await loadDraft(key), await loadDraft(offeredKey(key))]
+  const before = Object.entries(offered ?? {}).map(([tag, options]) => ({ tag, options: options as readonly string[] }))
+  return draft && renamed(draft, before, elements)
+}
+
 export async function removeDraft(key: string): Promise<void> {
   forgetAbove(key)
-  await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {})))
+  await Promise.all([key, seenKey(key), offeredKey(key)].map((one) => saveDraft(one, {})))
 }
 
 /** What somebody has filled in, each answer with its question. */

@@ -11,7 +11,7 @@ test('answers wait for their files, but not once the phone was put away', async 
   const peer = groupPeer(3)
   const elements: FormElement[] = [{ tag: 'scan', type: FormFieldType.FILE }]
   const given = { scan: [new File(['plan'], 'plan.txt')] }
-  const form = { peer, rid: '5', elements, isShown: () => true, given, seen: {}, edited: null }
+  const form = { peer, rid: '5', elements, isKept: () => true, given, seen: {}, edited: null }
   const cells = cellsOf({ peer, submissionId: '5', senderId: 2 }, form)
   const soon = new Promise((resolve) => setTimeout(resolve, 50, 'waiting'))
   expect(await Promise.race([cells, soon])).toBe('waiting')

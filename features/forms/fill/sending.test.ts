@@ -21,7 +21,7 @@ const item = (answers: Record<string, string>, more = {}): Data => ({
 test('a changed submission keeps what others have answered since this person began', async () => {
   const stored = item({ colours: 'Red, Blue', story: 'One\nTheirs', place: 'Hall', hidden: 'x', gone: 'kept' }).content as Data
   const form = {
-    ...{ peer: groupPeer(1), rid: '5', elements, isShown: ({ tag }: FormElement) => tag !== 'hidden' },
+    ...{ peer: groupPeer(1), rid: '5', elements, isKept: ({ tag }: FormElement) => tag !== 'hidden' },
     edited: { content: stored } as unknown as Submission,
     // Begun when there was only one colour and one line.
     seen: { colours: ['Red'], story: 'One' },

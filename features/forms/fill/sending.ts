@@ -48,11 +48,11 @@ async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldV
 }
 
 /** The answers with the ids of their files, which begin to be sent. */
-function namingFiles(place: FormPlace, { elements, isShown, given }: FilledForm): Answers {
-  const shown = new Set(elements.filter(isShown).map(({ tag }) => tag))
+function namingFiles(place: FormPlace, { elements, isKept, given }: FilledForm): Answers {
+  const kept = new Set(elements.filter(isKept).map(({ tag }) => tag))
   const named = (value: FieldValue): FieldValue =>
     Array.isArray(value) ? value.map((answer) => (answer instanceof File ? startAnswerFile(place, answer).rid : answer)) : value
-  return Object.fromEntries(Object.entries(given).map(([tag, value]) => [tag, shown.has(tag) ? named(value) : value]))
+  return Object.fromEntries(Object.entries(given).map(([tag, value]) => [tag, kept.has(tag) ? named(value) : value]))
 }
 
 export interface FilledForm {
@@ -60,8 +60,8 @@ export interface FilledForm {
   /** The id of the submission. Its files stand under it before it is there itself. */
   rid: string
   elements: readonly FormElement[]
-  /** Whether its answer counts: what its conditions hide doesn't. */
-  isShown: (element: FormElement) => boolean
+  /** Whether its answer counts: what was hidden just now by other answers doesn't. */
+  isKept: (element: FormElement) => boolean
   /** What this person has filled in. */
   given: Answers
   /** What stood there before, in a submission that is being changed. */
@@ -76,12 +76,12 @@ export interface FilledForm {
  */
 export async function cellsOf(
   place: FormPlace & { peer: UiPeer },
-  { elements, isShown, given, seen, edited }: FilledForm,
+  { elements, isKept, given, seen, edited }: FilledForm,
 ): Promise<{ to: Cell[]; from: Cell[] }> {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
   const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
   const types = new Map(elements.map(({ tag, type }) => [tag, type]))
-  const cells = elements.filter(isShown).map(async ({ tag, type }): Promise<Cell[]> => {
+  const cells = elements.filter(isKept).map(async ({ tag, type }): Promise<Cell[]> => {
     const held = stored.get(tag)
     const value = given[tag]
     if (value === undefined) return held ? [held] : []

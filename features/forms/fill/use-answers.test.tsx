@@ -50,6 +50,33 @@ test('what was written in a field that its author deletes meanwhile can still be
   expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Two rooms\nCement, 3'])
 })
 
+test('a choice follows when its option gets another name, also after a break; what the form asks no more can still be read', async () => {
+  const kind = (...options: string[]): FormElement => ({ tag: 'kind', type: T.PICKER_SINGLE, title: 'Kind', options })
+  const onlyIf = (constant: string) =>
+    JSON.stringify({ formula: 'c', conditions: [{ id: 'c', fieldTag: 'kind', operator: 'EQUAL', constant }] })
+  const settings = readSettings(undefined)
+  let elements = [kind('Sick', 'Holiday'), line('doctor', { displayConditions: onlyIf('Sick') }), line('deputy', { title: 'Deputy' })]
+  const use = () => useAnswers({ elements, settings, edited: null, draft: 'g11' })
+  const { result, rerender, unmount } = show(use)
+  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  const given = { doctor: 'Weber', deputy: 'Ali' }
+  act(() => result.current.form.set('kind', 'Sick'))
+  for (const [tag, value] of Object.entries(given)) act(() => result.current.form.set(tag, value))
+  elements = [kind('Sick leave', 'Holiday', 'Other'), line('doctor', { displayConditions: onlyIf('Sick leave') }), elements[2]!]
+  ModalStore.set({})
+  rerender()
+  expect(result.current.form.answers).toEqual({ ...given, kind: 'Sick leave' })
+  expect(ModalStore.getState().info).toBeUndefined()
+  elements = [...elements.slice(0, 2), line('deputy', { title: 'Deputy', displayConditions: onlyIf('Holiday') })]
+  rerender()
+  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Deputy: Ali'])
+  unmount()
+  await waitFor(async () => expect(await loadDraft('g11')).toMatchObject({ kind: 'Sick leave' }))
+  elements = [kind('Illness', 'Holiday', 'Other'), ...elements.slice(1)]
+  const again = show(use).result
+  await waitFor(() => expect(again.current.form.answers).toEqual({ ...given, kind: 'Illness' }), { timeout: 10_000 })
+})
+
 test('of a submission that is being changed only what this person does is held; the rest follows what others do', async () => {
   const elements = [line('days'), line('approval')]
   const settings = readSettings(undefined)

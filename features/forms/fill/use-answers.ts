@@ -12,10 +12,12 @@ import {
   parseStoredValue,
   readJson,
 } from '../../../ui/elements/form/element'
+import { type Answering, fatesIn } from '../../../ui/elements/form/fates'
+import { renamed } from '../../../ui/elements/form/options'
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
-import { type Answers, filledIn, loadDraft, saveDraft, saveDraftNow, seenKey } from './drafts'
+import { type Answers, filledIn, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, saveDraftNow, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
 
@@ -78,6 +80,16 @@ const without = (errors: Readonly<Record<string, string>>, tags: readonly string
 const NONE: Answers = {}
 const answersOf = ({ stored, given }: { stored: Answers; given: Answers | null }): Answers => ({ ...stored, ...given })
 
+/** What the form has dropped while it was being filled in: fields that are gone, and those that it no longer shows to this person. */
+function dropped(before: readonly FormElement[], now: readonly FormElement[], from: Answering, to: Answering): readonly FormElement[] {
+  const [fateBefore, fateNow] = [fatesIn(before), fatesIn(now)]
+  const byTag = new Map(now.map((element) => [element.tag, element]))
+  return before.filter((element) => {
+    const next = byTag.get(element.tag)
+    return !next || (fateNow(next, to) === 'goes' && fateBefore(element, from) !== 'goes')
+  })
+}
+
 /**
  * What has been filled in so far. It is kept while the form is closed, and checked where its author asks for that. Of a submission that
  * is being changed only what this person does is held here: the rest follows the submission, which others may be changing too.
@@ -110,8 +122,16 @@ export function useAnswers({
   const seen = useRef<Answers>({})
   const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
   const stored = useMemo(() => (edited ? storedAnswers(defined, edited) : NONE), [defined, edited])
-  const now = useRef<{ given: Answers | null; stored: Answers; elements: readonly FormElement[]; refused: Refused }>(null!)
-  now.current = { given, stored, elements, refused }
+  /** What stood there before this person did anything; null where nothing did. */
+  const before = edited && { ...stored, ...seen.current }
+  const now = useRef<{
+    given: Answers | null
+    stored: Answers
+    before: Answers | null
+    elements: readonly FormElement[]
+    refused: Refused
+  }>(null!)
+  now.current = { given, stored, before, elements, refused }
 
   /** True when nothing was found wrong. Rejects when the address doesn't answer. */
   const callValidationWebhook = useCallback(
@@ -167,7 +187,7 @@ export function useAnswers({
     setRefused({})
     setGeneral([])
     setChanges({})
-    const draft = await loadDraft(key)
+    const draft = await loadRenamedDraft(key, defined)
     let first: Answers = {}
     seen.current = (edited && (await loadDraft(seenKey(key)))) || {}
     if (edited) first = draft ?? {}
@@ -196,8 +216,12 @@ export function useAnswers({
     known.current = { defined, url }
     const { given } = now.current
     if (!given || (before.defined === defined && before.url === url)) return
-    const gone = before.defined.filter(({ tag }) => !defined.some((element) => element.tag === tag))
-    tellDeleted(filledIn(gone, given))
+    const next = renamed(given, before.defined, defined)
+    const { stored, before: first } = now.current
+    const answering = (given: Answers): Answering => ({ answers: answersOf({ stored, given }), before: first, isForeign: false })
+    tellDeleted(filledIn(dropped(before.defined, defined, answering(given), answering(next)), given))
+    now.current.given = next
+    setGiven(next)
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
@@ -225,6 +249,7 @@ export function useAnswers({
     if (!given) return
     const save = isGoing ? saveDraftNow : saveDraft
     void save(key, given, isPatch)
+    void save(offeredKey(key), offeredIn(now.current.elements, given), isPatch)
     if (isPatch) void save(seenKey(key), seen.current, isPatch)
   }
   const keep = useRef(keepNow)
@@ -241,10 +266,12 @@ export function useAnswers({
   return {
     elements,
     answers: given && answersOf({ stored, given }),
+    before,
     errors: allOf(refused),
     /** What stands now, also when a check has changed it since the last drawing. */
     latest: () => ({
       answers: answersOf(now.current),
+      before: now.current.before,
       given: now.current.given ?? {},
       seen: seen.current,
       errors: allOf(now.current.refused),

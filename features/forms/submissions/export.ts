@@ -1,15 +1,12 @@
 import { loadPeople, personName } from '../../../app/peers/people'
 import { formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
-import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
+import { type FormElement, typesFor } from '../../../ui/elements/form/element'
 import { momentCells } from '../../../ui/elements/spreadsheet/cells'
 import type { SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import type { Submission } from '../forms'
 
-const EXPORTED: readonly number[] = [
-  ...[T.EDITTEXT_NUMBER, T.EDITTEXT_TEXT_MULTILINE, T.EDITTEXT_TEXT_SINGLELINE, T.PICKER_MULTI, T.PICKER_SINGLE, T.SWITCH, T.TABLE],
-  ...[T.COUNTRY_DIVISION, T.PICKER_TIME, T.PICKER_DATE, T.QRCODE, T.LOCATION, T.IDENTIFIER],
-]
+const EXPORTED = typesFor('exported')
 
 /** A heading, then a row for each submission. */
 export async function toRows(elements: readonly FormElement[], submissions: readonly Submission[]): Promise<SheetCell[][]> {

@@ -46,6 +46,8 @@ export interface FormFieldProps {
   /** On from the first try to send: the field says what is wrong. */
   showError?: boolean
   disabled?: boolean
+  /** False for what was answered before, and needn't fit what the form asks for by now. */
+  isAsked?: boolean
   autoFocus?: boolean
   /** A choice of several takes only one, such as a value to compare with. */
   forcedSingleSelect?: boolean
@@ -65,14 +67,16 @@ export function FormField({
   error,
   showError,
   disabled,
+  isAsked = true,
   autoFocus,
   forcedSingleSelect,
   submissionNumber,
   onLack,
 }: FormFieldProps) {
   const intl = useIntl()
-  const { type, title = '', hint, required = false, options = [], ext } = element
-  const problem = problemOf(element, value)
+  const { type, title = '', hint, options = [], ext } = element
+  const required = isAsked && element.required === true
+  const problem = isAsked ? problemOf(element, value) : null
   const shared = {
     label: title,
     hint: hint && <Hint text={hint} />,
@@ -87,7 +91,8 @@ export function FormField({
   const answer: AnswerProps = { ...shared, element, value, onChange }
   const T = FormFieldType
 
-  switch (type) {
+  const known = type as (typeof T)[keyof typeof T]
+  switch (known) {
     case T.HEADER:
       return (
         <h3 className="border-dividerBorder border-t pt-5 pb-2 font-bold text-base text-typo-primary leading-7 first:border-t-0 first:pt-0">
@@ -188,7 +193,7 @@ export function FormField({
       )
     }
     case T.USER_INFORMATION:
-      return <UserInformation {...answer} />
+      return <UserInformation {...answer} isAsked={isAsked} />
     case T.IDENTIFIER: {
       // The service counts a submission once it has it.
       const identifier = identifierOf(element, submissionNumber)
@@ -201,7 +206,11 @@ export function FormField({
         )
       )
     }
+    case T.COMPUTATION:
+      return null
     default:
+      // A form may come from a newer program. Each type that is known here is drawn.
+      known satisfies never
       return null
   }
 }
@@ -242,15 +251,15 @@ export function Note({ text, color: stored = '' }: { text: string; color?: strin
 }
 
 /** Something that the organisation knows of its people. It is filled in by itself. */
-function UserInformation({ element, value, onChange, label, testId }: AnswerProps) {
+function UserInformation({ element, value, onChange, label, testId, isAsked }: AnswerProps & { isAsked: boolean }) {
   const user = useCurrentUser()
   const known = ['admin_data', 'admin_sec_data'].flatMap((name) => readList(user?.ext?.[name]))
   const entry = known.find((one) => isRecord(one) && one.key === element.userExtKey)
   const found = isRecord(entry) && entry.value !== undefined && entry.value !== null ? String(entry.value) : null
-  const report = found !== null && found !== value ? found : null
+  const report = isAsked && found !== null && found !== value ? found : null
   // biome-ignore lint/correctness/useExhaustiveDependencies: the answer follows what is known, not who listens
   useEffect(() => {
     if (report !== null) onChange(report)
   }, [report])
-  return <TextField label={label} value={found ?? ''} onChange={() => {}} disabled testId={testId} />
+  return <TextField label={label} value={(isAsked && found) || String(value ?? '')} onChange={() => {}} disabled testId={testId} />
 }

@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
 import { holdFile } from '../../../app/features/held-files'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
@@ -23,6 +24,8 @@ import {
   toStoredValue,
 } from './element'
 import { type AnswerProps, FormField } from './FormField'
+import { fatesIn } from './fates'
+import { useFormPlace } from './place'
 import { problemOf } from './rules'
 
 type Row = readonly Cell[]
@@ -32,7 +35,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
   const intl = useIntl()
   const { frame, leave } = useField({ ...props, value })
   const rows = readRows(value)
-  const columns = readElements(element.schema)
+  const columns = useMemo(() => readElements(element.schema), [element.schema])
   const [editing, setEditing] = useKept<{ row?: Row } | null>(`row ${element.tag}`, null)
   const [removed, setRemoved] = useState<{ row: Row; at: number } | null>(null)
   const save = (next: readonly Row[]) => onChange(JSON.stringify(next))
@@ -94,7 +97,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
           name={`cells ${element.tag}`}
           title={props.label ?? ''}
           columns={columns}
-          row={editing.row ?? []}
+          row={editing.row ?? null}
           onClose={() => {
             leave()
             setEditing(null)
@@ -190,31 +193,37 @@ function FormTableModal({
   name: string
   title: string
   columns: readonly FormElement[]
-  row: Row
+  /** Null for a new one. */
+  row: Row | null
   onClose: () => void
   onSave: (row: Row) => void
 }) {
   const [first] = useState<Record<string, FieldValue>>(() =>
     Object.fromEntries(
       columns.map((column) => {
-        const cell = row.find(({ tag }) => tag === column.tag)
-        return [column.tag, parseStoredValue(cell?.value ?? column.defaultValue, column)]
+        // A row from before there was this column says nothing there.
+        const value = row ? row.find(({ tag }) => tag === column.tag)?.value : column.defaultValue
+        return [column.tag, parseStoredValue(value, column)]
       }),
     ),
   )
   const [values, setValues] = useKept(name, first)
   const [isTried, setTried] = useState(false)
+  const { senderId } = useFormPlace()
+  const isForeign = Boolean(senderId) && senderId !== Api.getUid()
+  const fateOf = useMemo(() => fatesIn(columns), [columns])
+  const isAsked = (column: FormElement) => fateOf(column, { answers: values, before: row && first, isForeign }) === 'asked'
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
     const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
     const cells = await Promise.all(filled.map((column) => toCell(column, values[column.tag]!)))
     // Cells of columns that are gone stay as they are.
-    const others = row.filter(({ tag }) => !columns.some((column) => column.tag === tag))
+    const others = (row ?? []).filter(({ tag }) => !columns.some((column) => column.tag === tag))
     onSave([...cells, ...others])
   }
   const submit = () => {
     setTried(true)
-    if (!columns.some((column) => problemOf(column, values[column.tag] ?? null))) void save(saveRow)
+    if (!columns.some((column) => isAsked(column) && problemOf(column, values[column.tag] ?? null))) void save(saveRow)
   }
   return (
     <ModalFrame
@@ -235,6 +244,7 @@ function FormTableModal({
           value={values[column.tag] ?? null}
           onChange={(value) => setValues((before) => ({ ...before, [column.tag]: value }))}
           showError={isTried}
+          isAsked={isAsked(column)}
           autoFocus={index === 0}
           disabled={isBusy}
         />

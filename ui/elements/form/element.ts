@@ -1,4 +1,5 @@
 import { enhancedJsonParse, type Json } from '../../../api/exact-json'
+import { isForAdmins } from '../../../api/form-answers'
 import { isRecord } from '../../../api/read'
 import { dayHere } from '../../../app/texts'
 
@@ -32,12 +33,60 @@ export const FormFieldType = {
 
 const T = FormFieldType
 
-export const FILE_TYPES: readonly number[] = [T.FILE, T.PHOTO, T.VIDEO]
-export const GUIDE_TYPES: readonly number[] = [T.PHOTO_GUIDE, T.VIDEO_GUIDE]
-/** They say something and ask nothing. */
-export const SPEAKING_TYPES: readonly number[] = [T.HEADER, T.NOTE, ...GUIDE_TYPES]
+type Type = (typeof T)[keyof typeof T]
+
+type Use =
+  /** It says something and asks nothing; a guide with a picture or a video. */
+  | 'speaking'
+  | 'guide'
+  /** People answer it, with a file or with one of its options. */
+  | 'filled'
+  | 'file'
+  | 'options'
+  /** Its answer has a column in a spreadsheet, decides whether other fields are shown, or is told at once to an address that checks it. */
+  | 'exported'
+  | 'tested'
+  | 'checked'
+  /** The editor offers it for a form, or for a column of a table. */
+  | 'offered'
+  | 'column'
+
+/** All that a type of question is good for. A new one says it here, and is drawn in `FormField`: without both nothing compiles. */
+const USES: Readonly<Record<Type, readonly Use[]>> = {
+  [T.HEADER]: ['speaking', 'offered'],
+  [T.EDITTEXT_TEXT_SINGLELINE]: ['filled', 'exported', 'tested', 'offered', 'column'],
+  [T.EDITTEXT_TEXT_MULTILINE]: ['filled', 'exported', 'tested', 'offered', 'column'],
+  [T.EDITTEXT_NUMBER]: ['filled', 'exported', 'tested', 'offered', 'column'],
+  [T.PICKER_DATE]: ['filled', 'exported', 'tested', 'checked', 'offered', 'column'],
+  [T.PICKER_TIME]: ['filled', 'exported', 'tested', 'checked', 'offered', 'column'],
+  [T.PICKER_SINGLE]: ['filled', 'options', 'exported', 'tested', 'checked', 'offered', 'column'],
+  [T.PICKER_MULTI]: ['filled', 'options', 'exported', 'tested', 'checked', 'offered', 'column'],
+  [T.SWITCH]: ['filled', 'exported', 'tested', 'checked', 'offered', 'column'],
+  [T.LOCATION]: ['filled', 'exported', 'checked', 'offered'],
+  [T.FILE]: ['filled', 'file', 'checked', 'offered'],
+  [T.PHOTO]: ['filled', 'file', 'checked', 'offered', 'column'],
+  [T.NOTE]: ['speaking', 'offered'],
+  [T.QRCODE]: ['filled', 'exported', 'tested', 'offered'],
+  [T.VIDEO]: ['filled', 'file', 'checked', 'offered'],
+  [T.USER]: ['filled', 'checked', 'offered', 'column'],
+  [T.COMPUTATION]: [],
+  [T.TABLE]: ['filled', 'exported', 'checked', 'offered'],
+  [T.COUNTRY_DIVISION]: ['filled', 'exported', 'checked', 'offered'],
+  [T.CASCADE]: ['filled', 'options', 'checked', 'offered'],
+  [T.PHOTO_GUIDE]: ['speaking', 'guide', 'offered'],
+  [T.VIDEO_GUIDE]: ['speaking', 'guide', 'offered'],
+  [T.USER_INFORMATION]: [],
+  [T.IDENTIFIER]: ['exported', 'offered'],
+}
+
+/** Types by what they are good for, in their order. Of a kind that came later, and isn't known here, nothing is said. */
+export const typesFor = (use: Use): readonly number[] => Object.values(T).filter((type) => USES[type].includes(use))
+
+export const FILE_TYPES = typesFor('file')
+export const GUIDE_TYPES = typesFor('guide')
+export const SPEAKING_TYPES = typesFor('speaking')
 export const NO_DEFAULT_VALUE_TYPES: readonly number[] = [...SPEAKING_TYPES, ...FILE_TYPES]
-export const OPTION_TYPES: readonly number[] = [T.PICKER_SINGLE, T.PICKER_MULTI, T.CASCADE]
+export const OPTION_TYPES = typesFor('options')
 
 /** The stored words of a yes-or-no answer, whatever the language of the page. */
 export const YES = 'بله'
@@ -195,7 +244,7 @@ export function identifierOf({ ext }: Pick<FormElement, 'ext'>, number: number |
 
 /** What somebody sees of a filled form: some fields are for administrators alone. */
 export const elementsFor = (elements: readonly FormElement[], isAdmin: boolean): readonly FormElement[] =>
-  elements.filter(({ forAdmin, readOnlyForNonAdmins }) => isAdmin || !forAdmin || readOnlyForNonAdmins)
+  elements.filter((element) => isAdmin || !isForAdmins(element))
 
 const SEPARATOR = ', '
 

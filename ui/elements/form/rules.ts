@@ -9,8 +9,8 @@ import {
   readList,
   readRows,
   readUserIds,
-  SPEAKING_TYPES,
   FormFieldType as T,
+  typesFor,
 } from './element'
 import { compilePattern } from './pattern'
 
@@ -49,16 +49,14 @@ export function allowedEndings({ type, ext }: Pick<FormElement, 'type' | 'ext'>)
 /** How many characters a mask asks for: a backslash only guards the next one. */
 export const maskLength = (mask: string): number => mask.length - mask.split('\\').length + 1
 
-/** They speak, or fill themselves. */
-const NOT_FILLED: readonly number[] = [...SPEAKING_TYPES, T.COMPUTATION, T.USER_INFORMATION, T.IDENTIFIER]
 /** Nobody could answer the others, nor a kind that came later: another program may call them required all the same. */
-const FILLED: ReadonlySet<number> = new Set(Object.values(T).filter((type) => !NOT_FILLED.includes(type)))
+const FILLED = typesFor('filled')
 
-const hasNothing = (value: FieldValue) => value === null || value.length === 0 || value === '[]'
+export const hasNothing = (value: FieldValue) => value === null || value.length === 0 || value === '[]'
 
 /** What is wrong with an answer; null when nothing is. An empty one is only wrong where an answer is required. */
 export function problemOf(element: FormElement, value: FieldValue): Problem | null {
-  if (!FILLED.has(element.type)) return null
+  if (!FILLED.includes(element.type)) return null
   if (FILE_TYPES.includes(element.type)) return problemOfFiles(element, value)
   if (element.type === T.COUNTRY_DIVISION) return element.required && readList(value).filter(Boolean).length < 2 ? REQUIRED : null
   if (hasNothing(value)) {

@@ -1,7 +1,7 @@
-import { isSameText } from '../../api/search'
-import { dayHere, latinDigits, readNumber } from '../../app/texts'
-import { type FieldValue, type FormElement, FormFieldType, isRecord, readJson } from '../../ui/elements/form/element'
-import { compilePattern } from '../../ui/elements/form/pattern'
+import { isSameText } from '../../../api/search'
+import { dayHere, latinDigits, readNumber } from '../../../app/texts'
+import { type FieldValue, type FormElement, FormFieldType, isRecord, readJson } from './element'
+import { compilePattern } from './pattern'
 
 export const OPERATORS = { BIGGER: 'biggerThan', SMALLER: 'lessThan', REGEX: 'regex', EQUAL: 'equal', ANY: 'any' } as const
 export type Operator = keyof typeof OPERATORS
@@ -139,16 +139,28 @@ export type Values = Readonly<Record<string, FieldValue | undefined>>
 /** Elements that hang on each other in one line. Nobody builds more, and they would exhaust the stack. */
 const MOST_DEPENDING = 500
 
-/** Reads the conditions of all elements once. A formula that nobody can read hides nothing. What isn't shown itself counts as not answered. */
-export function evaluateDisplayConditions(list: readonly FormElement[]): (element: FormElement, values: Values) => boolean {
+export interface Conditions {
+  /** A formula that nobody can read hides nothing. What isn't shown itself counts as not answered. */
+  isShown(tag: string, values: Values): boolean
+  /** Whether one of these answers decides about the element, directly or through others that decide about each other. */
+  hangsOn(tag: string, isChanged: (tag: string) => boolean): boolean
+}
+
+/** Reads the conditions of all elements once. */
+export function evaluateDisplayConditions(list: readonly FormElement[]): Conditions {
   const elements = new Map(list.map((element) => [element.tag, element]))
   const tests = new Map<string, (isShown: (tag: string) => boolean, values: Values) => boolean>()
+  const asked = new Map<string, readonly string[]>()
   for (const { tag, displayConditions } of list) {
     if (!displayConditions) continue
     const { formula, conditions } = readConditions(displayConditions)
     const test = formula && compileFormula(formula)
     if (!test) continue
     const byId = new Map(conditions.map((condition) => [condition.id, condition]))
+    asked.set(
+      tag,
+      conditions.map(({ fieldTag }) => fieldTag),
+    )
     tests.set(tag, (isShown, values) =>
       test((id) => {
         const condition = byId.get(id)
@@ -157,25 +169,35 @@ export function evaluateDisplayConditions(list: readonly FormElement[]): (elemen
     )
   }
   // Each is asked once for the same answers, however many others depend on it.
-  let last: Values | undefined
-  let known = new Map<string, boolean>()
-  return ({ tag: asked }, values) => {
-    if (values !== last) known = new Map()
-    last = values
-    const isShown = (tag: string, depth = 0): boolean => {
-      const test = tests.get(tag)
-      if (!test || depth > MOST_DEPENDING) return true
-      if (!known.has(tag)) {
-        // So that elements which depend on each other come to an end.
-        known.set(tag, true)
-        known.set(
-          tag,
-          test((other) => isShown(other, depth + 1), values),
-        )
+  const known = new WeakMap<Values, Map<string, boolean>>()
+  return {
+    isShown(asked, values) {
+      const found = known.get(values) ?? new Map<string, boolean>()
+      known.set(values, found)
+      const isShown = (tag: string, depth = 0): boolean => {
+        const test = tests.get(tag)
+        if (!test || depth > MOST_DEPENDING) return true
+        if (!found.has(tag)) {
+          // So that elements which depend on each other come to an end.
+          found.set(tag, true)
+          found.set(
+            tag,
+            test((other) => isShown(other, depth + 1), values),
+          )
+        }
+        return found.get(tag)!
       }
-      return known.get(tag)!
-    }
-    return isShown(asked)
+      return isShown(asked)
+    },
+    hangsOn(tag, isChanged) {
+      const above = new Set(asked.get(tag))
+      // What is added on the way is looked at, too.
+      for (const other of above) {
+        if (isChanged(other)) return true
+        for (const next of asked.get(other) ?? []) above.add(next)
+      }
+      return false
+    },
   }
 }
 

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
-import { type FormElement, FormFieldType as T } from '../../ui/elements/form/element'
 import { compileFormula, evaluateDisplayConditions, readConditions, type Values } from './conditions'
+import { type FormElement, FormFieldType as T } from './element'
 
 test.each([
   ['a | b & !c', 'a', true],
@@ -31,7 +31,7 @@ test('a formula without end stops nobody', () => {
 const show = (field: Partial<FormElement>, condition: object, value: Values[string]) => {
   const conditions = { formula: 'c1', conditions: [{ id: 'c1', fieldTag: 'f1', ...condition }] }
   const shown: FormElement = { tag: 'f2', type: T.NOTE, displayConditions: JSON.stringify(conditions) }
-  return evaluateDisplayConditions([{ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...field }, shown])(shown, { f1: value })
+  return evaluateDisplayConditions([{ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...field }, shown]).isShown('f2', { f1: value })
 }
 
 test('conditions look at the answer as it is edited', () => {
@@ -61,8 +61,8 @@ test('a question that hangs on a hidden one is hidden too, and questions in a ri
     after('a', 'b', 'ANY'),
     after('b', 'a', 'ANY'),
   ]
-  const isShown = evaluateDisplayConditions(list)
-  const shown = (values: Values) => list.flatMap((element) => (isShown(element, values) ? element.tag : []))
+  const { isShown } = evaluateDisplayConditions(list)
+  const shown = (values: Values) => list.flatMap((element) => (isShown(element.tag, values) ? element.tag : []))
   expect(shown({ food: 'Other', which: 'fish', a: 'x', b: 'y' })).toEqual(['food', 'which', 'why', 'a', 'b'])
   expect(shown({ food: 'Meat', which: 'fish' })).toEqual(['food'])
 })
@@ -74,10 +74,10 @@ test('a long chain of questions, each hanging on the two before it, is worked ou
       return { tag: `f${index}`, type: 1, ...(index > 1 && { displayConditions: JSON.stringify({ formula: 'c1 | c2', conditions }) }) }
     })
   const list = chain(100)
-  const isShown = evaluateDisplayConditions(list)
-  expect(isShown(list.at(-1)!, {})).toBe(false)
-  expect(isShown(list.at(-1)!, Object.fromEntries(list.map(({ tag }) => [tag, 'x'])))).toBe(true)
-  expect(() => evaluateDisplayConditions(chain(5000))({ tag: 'f4999', type: 1 }, {})).not.toThrow()
+  const { isShown } = evaluateDisplayConditions(list)
+  expect(isShown('f99', {})).toBe(false)
+  expect(isShown('f99', Object.fromEntries(list.map(({ tag }) => [tag, 'x'])))).toBe(true)
+  expect(() => evaluateDisplayConditions(chain(5000)).isShown('f4999', {})).not.toThrow()
 })
 
 test.each([
@@ -107,7 +107,7 @@ test('the older list of values reads as one of them having to fit', () => {
 const ANYWHERE = `
   import { formatDate, keptDay } from './app/texts'
   import { readDay } from './ui/elements/form/element'
-  import { holds } from './features/forms/conditions'
+  import { holds } from './ui/elements/form/conditions'
   const zones = ['Asia/Tehran', 'Europe/Istanbul', 'Asia/Dubai', 'Europe/Berlin', 'America/New_York', 'Pacific/Auckland']
   const elements = new Map([['f1', { tag: 'f1', type: 7 }]])
   const found = new Set()

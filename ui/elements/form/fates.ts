@@ -1,0 +1,43 @@
+import { isByAdmins } from '../../../api/form-answers'
+import { equal } from '../../../app/state/equal'
+import { evaluateDisplayConditions, type Values } from './conditions'
+import { type FormElement, FormFieldType } from './element'
+import { hasNothing } from './rules'
+
+/** Somebody gives answers, or changes some that were given before. */
+export interface Answering {
+  /** As he leaves them. */
+  answers: Values
+  /** As they stood before; null where nothing was answered yet. */
+  before: Values | null
+  /** Whether they are somebody else's. */
+  isForeign: boolean
+}
+
+/**
+ * What becomes of an answer:
+ * - "asked": it is shown, and has to fit what the form asks for;
+ * - "stands": it is shown, and was settled before, whatever the form asks for by now. Nobody makes up answers in another's name;
+ * - "stays": it isn't shown, since the form was changed after it was given;
+ * - "goes": what was answered just now hides it.
+ */
+export type Fate = 'asked' | 'stands' | 'stays' | 'goes'
+
+/** Decides for each element of a form what becomes of its answer. A definition changes, work stays: an edit takes away only what it changes. */
+export function fatesIn(elements: readonly FormElement[]): (element: FormElement, answering: Answering) => Fate {
+  const { isShown, hangsOn } = evaluateDisplayConditions(elements)
+  return (element, { answers, before, isForeign }) => {
+    const { tag, type } = element
+    const isThere = isShown(tag, answers)
+    if (!before) return isThere ? 'asked' : 'goes'
+    const isChanged = (one: string) => !equal(answers[one] || null, before[one] || null)
+    if (!isThere) return hangsOn(tag, isChanged) ? 'goes' : 'stays'
+    if (isChanged(tag)) return 'asked'
+    if (!isForeign) return 'asked'
+    const isSettled = !hasNothing(before[tag] ?? null) || (!isByAdmins(element) && isShown(tag, before))
+    // What fills itself would say something about whoever opens it now.
+    return isSettled || type === FormFieldType.USER_INFORMATION ? 'stands' : 'asked'
+  }
+}
+
+export const isVisible = (fate: Fate): boolean => fate === 'asked' || fate === 'stands'
