@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { Api } from '../../api'
+import { serviceNow } from '../../app/account/service-time'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
@@ -13,6 +14,8 @@ import { ExamRun } from './ExamRun'
 import { ExamSubmissionsList } from './ExamSubmissionsList'
 import { closeRun, ExamAnswerState, openRun, useExam } from './sheets'
 
+const DAY = 86_400_000
+
 /** An exam: an attempt under way, or the answer sheets so far. */
 export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const exam = useExam(group)
@@ -24,8 +27,10 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const unfinished = own.find(({ status }) => status === ExamAnswerState.ANSWERING)
   const isReady = exam !== null && (load.isDone || own.length > 0)
 
-  // Nobody else can tell what the form after the questions asks for.
-  const unsigned = own[0] && own[0].rid !== exam?.left && isSignUpMissing(definition, own[0]) ? own[0] : undefined
+  // Nobody else can tell what the form after the questions asks for. It may have come long after the attempt, though.
+  const last = own[0]
+  const isRecent = last !== undefined && serviceNow() - (last.endTime ?? 0) < DAY
+  const unsigned = isRecent && last.rid !== exam?.left && isSignUpMissing(definition, last) ? last : undefined
 
   // An attempt that was broken off goes on; whoever was never here stands before the first one.
   const isIdle = isReady && isDesigned && !isGuest && exam.run === null

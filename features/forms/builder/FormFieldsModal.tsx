@@ -78,22 +78,26 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
     if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', count]] }))
       change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
-  /** The service gives members at once what it kept from them. */
-  const mayBeShown = async (): Promise<boolean> => {
+  /** Asks before members get to read what was kept from them, or lose from sight what they could read. */
+  const mayBeRead = async (): Promise<boolean> => {
     const [were, are] = [current, value].map((form) => answersForAdmins(form.elements)) as [ReadonlySet<string>, ReadonlySet<string>]
-    const shown = elements.filter(({ tag }) => were.has(tag) && !are.has(tag))
-    if (shown.length === 0) return true
+    const changed = elements.filter(({ tag }) => were.has(tag) !== are.has(tag) && current.elements.some((element) => element.tag === tag))
+    if (changed.length === 0) return true
     await whenUpToDate(peer)
     const all = (await readFeature<FormState>(gid))?.submissions
-    const count = answered(({ tag }) => shown.some((element) => element.tag === tag), all)
-    const fields = commaText(shown.map(({ title = '' }) => title))
-    return count === 0 || ask({ id: 'modals.confirm.showAnswers', values: { count, fields } })
+    for (const [id, isHidden] of [['showAnswers', false] as const, ['hideAnswers', true] as const]) {
+      const fields = changed.filter(({ tag }) => are.has(tag) === isHidden)
+      const count = answered(({ tag }) => fields.some((field) => field.tag === tag), all)
+      const names = commaText(fields.map(({ title = '' }) => title))
+      if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count, fields: names } }))) return false
+    }
+    return true
   }
   const { isBusy, save } = useSaving(onClose)
   const saveAll = () => {
     if (!hasChanges) return onClose()
     void save(async () => {
-      if (!(await mayBeShown())) return false
+      if (!(await mayBeRead())) return false
       // A table's first row may hold files.
       await sendHeldFiles({ peer }, JSON.stringify(value.elements))
       await saveDefinition(gid, [{ from: current, to: stored }, ...changes, { from: value, to: inOrder(value) }])
