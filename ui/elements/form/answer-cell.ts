@@ -47,7 +47,7 @@ export async function cellOf(element: FormElement, value: string, number: number
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
       const time = readDay(value)
-      return time === null ? '' : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
+      return time === null ? (plainAnswer(element, value) ?? '') : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
     }
     case T.PICKER_TIME:
       return plainAnswer(element, value) ?? ''

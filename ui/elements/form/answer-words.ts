@@ -17,16 +17,19 @@ import {
 
 export const timeText = (minutes: number): string => clockDigits(Math.floor(minutes / 60), minutes % 60)
 
+/** An answer from when its field was a text. It is shown as it was written. */
+const asWritten = (value: string): string => (Number.isNaN(Number(value)) ? value : '')
+
 /** An answer as plain text; null for files and places, which only a picture or a list from the net can show. */
 export function plainAnswer(element: Pick<FormElement, 'type' | 'schema' | 'ext'>, value: string): string | null {
   switch (element.type) {
     case T.PICKER_DATE: {
       const time = readDay(value)
-      return time === null ? '' : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
+      return time === null ? asWritten(value) : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
     }
     case T.PICKER_TIME: {
       const minutes = readMinutes(value)
-      return minutes === null ? '' : timeText(minutes)
+      return minutes === null ? asWritten(value) : timeText(minutes)
     }
     case T.SWITCH:
       if (value !== '' && value !== YES && value !== NO) return value // in another program's own words
