@@ -1,11 +1,12 @@
 import { useMemo } from 'react'
-import type { JsGroup } from '../../api'
+import { Api, type JsGroup } from '../../api'
 import { type Field, latest, members, rows } from '../../app/features/fields'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
 import { equal } from '../../app/state/equal'
 import { numberText } from '../../app/texts'
 import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
+import { withNames } from './builder/design'
 
 /** A page of a form; its elements name it by its tag. */
 export interface FormPage {
@@ -78,6 +79,10 @@ export async function saveDefinition(gid: number, changes: readonly Change<FormD
     ELEMENTS,
     changes.map(({ from, to }) => ({ from: from.elements, to: to.elements })),
   )
+  // Somebody may have renamed an option while another one made a condition with it.
+  const now = readElements(setting(Api.getGroup(gid), ELEMENTS.key))
+  const named = withNames(now, changes[0]?.from.elements ?? now)
+  if (!equal(named, now)) await amendSetting(gid, ELEMENTS, [{ from: now, to: named }])
 }
 
 export interface FormSettings {

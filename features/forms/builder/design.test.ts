@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { applyOperations, type JsGroup } from '../../../api'
 import { amended, lostWords } from '../../../app/features/settings'
-import type { FormElement } from '../../../ui/elements/form/element'
-import { FORM, type FormDefinition } from '../definition'
+import { type FormElement, readElements } from '../../../ui/elements/form/element'
+import { FORM, type FormDefinition, saveDefinition } from '../definition'
 import { inOrder, withField, withPages } from './design'
 
 const form = (titles: Record<string, string>, pages = ['p1']): FormDefinition => ({
@@ -62,4 +63,27 @@ test.each([
 
 test('a first answer that is no longer offered is none', () => {
   expect(withField([FOOD], { ...FOOD, options: ['Meat', 'Fish'] })).toMatchObject([{ defaultValue: '' }])
+})
+
+test('a condition finds its option, though somebody gave that another name in the same moment', async () => {
+  let stored = JSON.stringify([FOOD])
+  applyOperations({
+    getGroup: () => ({ ext: { 'meta-schema': stored, 'meta-pages': '[]' } }) as unknown as JsGroup,
+    bindGroup: () => ({ unbind() {} }),
+    bindConnectState: () => ({ unbind() {} }),
+    createExtString: (_, value) => value as never,
+    addGroupExt: async (_, value) => {
+      stored = String(value)
+      return null as never
+    },
+  })
+  const before = { pages: [], elements: [FOOD] }
+  const renamed = { ...FOOD, options: ['Meat', 'Fish', 'Another dish'] }
+  const conditionNow = () => readElements(stored).find(({ tag }) => tag === 'which')?.displayConditions
+  for (const first of [[renamed], [FOOD, WHICH]]) {
+    stored = JSON.stringify([FOOD])
+    const second = first.length === 1 ? [FOOD, WHICH] : [renamed]
+    for (const elements of [first, second]) await saveDefinition(1, [{ from: before, to: { ...before, elements } }])
+    expect(conditionNow()).toBe(asks('Another dish'))
+  }
 })

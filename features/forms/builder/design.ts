@@ -22,9 +22,22 @@ export function inOrder({ elements, pages }: FormDefinition): FormDefinition {
   return { pages: used, elements: used.flatMap(({ tag }) => placed.filter(({ pageTag }) => pageTag === tag)) }
 }
 
+/** Conditions know an option by its name, and follow where that has changed since `before`. */
+export function withNames(elements: readonly FormElement[], before: readonly FormElement[]): readonly FormElement[] {
+  const old = new Map(before.map((element) => [element.tag, element]))
+  const gone = new Map(elements.map((element) => [element.tag, goneOptions(old.get(element.tag) ?? element, element)]))
+  const nameOf = ({ fieldTag, constant }: Condition) => gone.get(fieldTag)?.get(constant ?? '')
+  return elements.map((element) => {
+    const { formula, conditions } = readConditions(element.displayConditions)
+    if (!conditions.some(nameOf)) return element
+    const named = conditions.map((condition) => ({ ...condition, constant: nameOf(condition) ?? condition.constant }))
+    return { ...element, displayConditions: JSON.stringify({ formula, conditions: named }) }
+  })
+}
+
 /**
- * The elements with a new or changed one. Conditions and the first answer know an option by its name, and follow where it was renamed. Tells
- * the first condition whose option is gone instead: its element would be shown to everybody.
+ * The elements with a new or changed one. Conditions and the first answer follow where an option was renamed. Tells the first condition
+ * whose option is gone instead: its element would be shown to everybody.
  */
 export function withField(
   elements: readonly FormElement[],
@@ -33,24 +46,19 @@ export function withField(
   const before = elements.find(({ tag }) => tag === field.tag)
   if (!before) return [...elements, field]
   const gone = goneOptions(before, field)
-  if (gone.size === 0) return elements.map((element) => (element === before ? field : element))
-  const changed: FormElement[] = []
   for (const element of elements) {
-    const { formula, conditions } = readConditions(element.displayConditions)
-    const isHit = ({ fieldTag, constant }: Condition) => fieldTag === field.tag && gone.has(constant ?? '')
-    const lost = conditions.find((condition) => isHit(condition) && gone.get(condition.constant!) === null)
+    const { conditions } = readConditions(element.displayConditions)
+    const lost = conditions.find(({ fieldTag, constant }) => fieldTag === field.tag && gone.get(constant ?? '') === null)
     if (lost) return { option: lost.constant!, element }
-    const followed = conditions.map((one) => (isHit(one) ? { ...one, constant: gone.get(one.constant!)! } : one))
-    if (element === before) changed.push(withFirstAnswer(field, before, gone))
-    else if (conditions.some(isHit)) changed.push({ ...element, displayConditions: JSON.stringify({ formula, conditions: followed }) })
-    else changed.push(element)
   }
-  return changed
+  const changed = elements.map((element) => (element === before ? withFirstAnswer(field, before, gone) : element))
+  return withNames(changed, elements)
 }
 
 function withFirstAnswer(field: FormElement, before: FormElement, gone: ReadonlyMap<string, string | null>): FormElement {
+  if (!field.defaultValue || gone.size === 0) return field
   const options = [...(before.options ?? []), ...(field.options ?? [])]
   const given = [parseStoredValue(field.defaultValue, { type: field.type, options })].flat() as (string | null)[]
   const choices = given.flatMap((option) => (option && gone.has(option) ? (gone.get(option) ?? []) : (option ?? [])))
-  return field.defaultValue ? { ...field, defaultValue: joinChoices(choices) } : field
+  return { ...field, defaultValue: joinChoices(choices) }
 }
