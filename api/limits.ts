@@ -1,6 +1,9 @@
 /** The JSON text of an item, unpacked. A few packed kilobytes can hold gigabytes; the service takes no larger items either. */
 export const LARGEST_ITEM_BYTES = 1_048_576
 
+/** Nothing that people write for each other comes near this. Of longer texts only the beginning is drawn, until more is asked for. */
+export const LONGEST_SHOWN_TEXT = 8000
+
 /** Of a larger file that is on its way no copy is kept, since it would fill the disk. It goes with the page. */
 export const LARGEST_KEPT_FILE = 100 * 2 ** 20
 

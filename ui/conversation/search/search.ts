@@ -1,3 +1,4 @@
+import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
 import { reportScreenView } from '../../../app/start/metrics'
@@ -31,7 +32,7 @@ const BEFORE = 24
 
 /** A text in three parts around what was looked for; what stands far before it is left out. */
 export function excerpt(text: string, query: string): [before: string, match: string, after: string] {
-  const line = text.replace(/\s+/g, ' ').trim()
+  const line = text.slice(0, LONGEST_SHOWN_TEXT).replace(/\s+/g, ' ').trim()
   // Letter by letter, since one written in two ways may differ in length.
   const letters = [...line]
   const simple = letters.map(searchText)

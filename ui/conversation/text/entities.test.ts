@@ -60,7 +60,7 @@ describe('web addresses', () => {
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected.map((url) => `url ${url}`)))
 })
 
-test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)', 'a@b.com,'])(
+test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)', 'a@b.com,', '.0', 'a_'])(
   '%j repeated for pages costs little',
   (part) => {
     // Time at work, in microseconds: a busy machine takes its time in between.

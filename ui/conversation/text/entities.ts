@@ -94,19 +94,20 @@ function* findMentions(text: string): Generator<TextEntity> {
 }
 
 const TOP_LEVEL = new Set(tlds)
-const LABEL = '[a-z\\d\\u00A1-\\uFFFF]'
-const FIRST_LABEL = new RegExp(`${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF_-]*${LABEL})?$`)
-const LATER_LABEL = new RegExp(`^${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF-]*${LABEL})?$`)
+const LATER_LABEL = /^[a-z\d\u00A1-\uFFFF](?:[a-z\d\u00A1-\uFFFF-]*[a-z\d\u00A1-\uFFFF])?$/
+const NUMERIC_HOST = /(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})(?=\.|$)/y
 const HOST_PART = /[a-z\d\u00A1-\uFFFF._-]+/g
+const HOST_HERE = new RegExp(HOST_PART, 'y')
 const EMAIL = /(?<![a-z\d._%+-])[a-z\d._%+-]+@[a-z\d\u00A1-\uFFFF.-]*[a-z\d\u00A1-\uFFFF]/i
 const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
 
 function* findUrls(text: string): Generator<TextEntity> {
   if (!/\.|localhost/.test(text)) return
   for (const { 0: word, index: wordStart } of text.matchAll(/\S+/g)) {
+    const findUrl = urlFinder(word)
     let from = 0
     while (from < word.length) {
-      const found = findUrl(word, from)
+      const found = findUrl(from)
       if (!found) break
       const [start, end] = found
       const url = word.slice(start, end)
@@ -124,26 +125,41 @@ function* findUrls(text: string): Generator<TextEntity> {
   }
 }
 
-/** The first address in a word, from a place on. */
-function findUrl(word: string, from: number): [start: number, end: number] | null {
-  // Whatever stands before "@host" may be the name to log in with.
-  for (let at = word.lastIndexOf('@'); at > from; at = word.lastIndexOf('@', at - 1)) {
-    HOST_PART.lastIndex = at + 1
-    const part = HOST_PART.exec(word)
-    const host = part?.index === at + 1 ? findHost(part[0]) : null
-    if (host?.[0] === 0) return [from, endOfAddress(word, at + 1 + host[1])]
+/** Where the last "@" stands that has a host right behind it, and where that host ends. */
+function endOfLogin(word: string): readonly [at: number, hostEnd: number] {
+  for (let at = word.lastIndexOf('@'); at > 0; at = word.lastIndexOf('@', at - 1)) {
+    HOST_HERE.lastIndex = at + 1
+    const host = findHost(HOST_HERE.exec(word)?.[0] ?? '')
+    if (host?.[0] === 0) return [at, at + 1 + host[1]]
   }
-  HOST_PART.lastIndex = from
-  for (let part = HOST_PART.exec(word); part; part = HOST_PART.exec(word)) {
-    const host = findHost(part[0])
-    if (!host) continue
-    const next = HOST_PART.lastIndex
-    const start = part.index + host[0]
-    const end = endOfAddress(word, part.index + host[1])
-    HOST_PART.lastIndex = next
-    return [start - schemeBefore(word.slice(from, start)), end]
+  return [-1, -1]
+}
+
+/** Finds the first address in a word from a place on. Places must be asked for in rising order: nothing is searched twice. */
+function urlFinder(word: string): (from: number) => [start: number, end: number] | null {
+  const [login, loginHostEnd] = endOfLogin(word)
+  let partEnd = 0
+  return (from) => {
+    // Whatever stands before "@host" may be the name to log in with.
+    if (login > from) return [from, endOfAddress(word, loginHostEnd)]
+    let at = from
+    while (at < word.length) {
+      if (at >= partEnd) {
+        HOST_PART.lastIndex = at
+        const part = HOST_PART.exec(word)
+        if (!part) return null
+        at = part.index
+        partEnd = HOST_PART.lastIndex
+      }
+      const host = findHost(word.slice(at, partEnd))
+      if (host) {
+        const start = at + host[0]
+        return [start - schemeBefore(word.slice(from, start)), endOfAddress(word, at + host[1])]
+      }
+      at = partEnd
+    }
+    return null
   }
-  return null
 }
 
 const schemeBefore = (text: string): number => (text.endsWith('//') ? /(?:[a-z]+:)?\/\/$/.exec(text.slice(-32))![0].length : 0)
@@ -153,34 +169,41 @@ function endOfAddress(word: string, hostEnd: number): number {
   return hostEnd + lengthOfAddress(PORT_AND_PATH.exec(word)![0])
 }
 
-/** Where a host name stands in a run of the characters that host names are made of. */
+/**
+ * Where the first host name stands in a run of the characters that host names are made of. It reads no further than it must: the rest is
+ * searched anew for the next one.
+ */
 function findHost(run: string): [start: number, end: number] | null {
-  const labels = run.split('.')
-  let at = 0
-  const starts = labels.map((label) => {
-    const start = at
-    at += label.length + 1
-    return start
-  })
-  let first = 0
-  while (first < labels.length) {
-    const label = labels[first]!
-    if (label === 'localhost') return [starts[first]!, starts[first]! + label.length]
-    const four = labels.slice(first, first + 4)
-    if (four.length === 4 && four.every((part) => /^\d{1,3}$/.test(part) && Number(part) < 256))
-      return [starts[first]!, starts[first + 3]! + four[3]!.length]
-    const begin = FIRST_LABEL.exec(label)
-    let last = first
-    let end = -1
+  const endOf = (start: number) => {
+    const dot = run.indexOf('.', start)
+    return dot < 0 ? run.length : dot
+  }
+  for (let start = 0; start < run.length; ) {
+    const end = endOf(start)
+    const label = run.slice(start, end)
+    if (label === 'localhost') return [start, end]
+    NUMERIC_HOST.lastIndex = start
+    if (
+      NUMERIC_HOST.exec(run)
+        ?.slice(1)
+        .every((part) => Number(part) < 256)
+    )
+      return [start, NUMERIC_HOST.lastIndex]
+    // Marks before a name aren't part of it; one that ends in them is none.
+    const begin = /[_-]$/.test(label) ? -1 : label.search(/[^_-]/)
+    let last = start
+    let hostEnd = -1
     // Names may go on behind a top-level domain, as in "example.co.uk".
-    while (begin && last + 1 < labels.length) {
-      last++
-      const length = topLevelLength(labels[last]!)
-      if (length > 0) end = starts[last]! + length
-      if (!LATER_LABEL.test(labels[last]!)) break
+    for (let dot = end; begin >= 0 && dot < run.length; ) {
+      last = dot + 1
+      dot = endOf(last)
+      const later = run.slice(last, dot)
+      const length = topLevelLength(later)
+      if (length > 0) hostEnd = last + length
+      if (!LATER_LABEL.test(later)) break
     }
-    if (begin && end >= 0) return [starts[first]! + begin.index, run[end] === '.' ? end + 1 : end]
-    first = Math.max(first + 1, last)
+    if (hostEnd >= 0) return [start + begin, run[hostEnd] === '.' ? hostEnd + 1 : hostEnd]
+    start = Math.max(end + 1, last)
   }
   return null
 }

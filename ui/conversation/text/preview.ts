@@ -1,3 +1,4 @@
+import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { getWhitebrandValues } from '../../../app/brand'
 import { findEntities } from './entities'
 
@@ -22,7 +23,7 @@ function isPublic(address: string): boolean {
 
 /** The page that a text's preview is about: its first address, if that is a secure one. */
 export function previewedAddress(text: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string | null {
-  if (!text.includes('https')) return null
+  if (!text.includes('https') || text.length > LONGEST_SHOWN_TEXT) return null
   const first = findEntities(text).find(({ type }) => type === 'url')?.url
   return first?.startsWith('https://') && !first.startsWith(joinEndpoint) && isPublic(first) ? first : null
 }

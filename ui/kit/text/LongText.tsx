@@ -1,9 +1,8 @@
 import { type ReactNode, useMemo, useState } from 'react'
+import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { textParts } from '../../../app/chat/text-parts'
 import { ShowMore } from '../components/LongList'
 
-/** Nothing that people write for each other comes near this. */
-const LONGEST = 8000
 /** What each press on "show more" adds. */
 const MORE = 32_000
 /** The time that a browser takes for a Persian paragraph grows with the square of its length. */
@@ -29,8 +28,8 @@ function endOf(text: string, room: number): number {
  * piece of it; without them it stands there as it came.
  */
 export function LongText({ text, children = (part) => part }: { text: string; children?: (part: string) => ReactNode }) {
-  const [shown, setShown] = useState(LONGEST)
-  const isLong = useMemo(() => endOf(text, LONGEST) < text.length, [text])
+  const [shown, setShown] = useState(LONGEST_SHOWN_TEXT)
+  const isLong = useMemo(() => endOf(text, LONGEST_SHOWN_TEXT) < text.length, [text])
   const end = isLong ? endOf(text, shown) : text.length
   const parts = useMemo(() => (isLong ? textParts(text.slice(0, end), PARAGRAPH) : []), [isLong, text, end])
   if (!isLong) return children(text)
