@@ -3,10 +3,11 @@ import { Fragment, type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
+import { EntityLink } from '../../conversation/text/EntityLink'
 import { cx } from '../../kit/components/cx'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { LongText } from '../../kit/text/LongText'
-import { isText, MARKS, type Mark, type PostNode, type PostText, parseLongPostHtml } from './codec'
+import { isText, MARKS, type Mark, type PostNode, type PostText, parseLongPostHtml, textOf } from './codec'
 
 /** Shared by reader and editor, so that a post looks the same in both. */
 export const BLOCK_STYLES: Record<string, string> = {
@@ -56,9 +57,9 @@ function draw(node: PostNode, key: number, pictures: Pictures): ReactNode {
   const children = node.children.map((child, index) => draw(child, index, pictures))
   if (node.type === 'a')
     return (
-      <a key={key} href={node.href} target="_blank" rel="noopener noreferrer" className="text-primary underline underline-offset-2">
+      <EntityLink key={key} address={node.href} words={textOf(node)} className="text-primary underline underline-offset-2">
         {children}
-      </a>
+      </EntityLink>
     )
   const Tag = node.type ?? 'div'
   return (

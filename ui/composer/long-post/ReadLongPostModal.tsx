@@ -5,6 +5,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { EntityLink } from '../../conversation/text/EntityLink'
 import { Avatar } from '../../kit/components/Avatar'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -64,9 +65,9 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
           <p className="mt-6 border-dividerBorder border-t pt-4 text-sm text-typo-secondary">
             {capital(intl.formatMessage({ id: 'modals.longPost.source' }))}:{' '}
             {sourceLink && isWebPage(sourceLink) ? (
-              <a href={sourceLink} target="_blank" rel="noopener noreferrer" className="text-primary hover:underline">
+              <EntityLink address={sourceLink} words={source} className="text-primary hover:underline">
                 {source}
-              </a>
+              </EntityLink>
             ) : (
               source
             )}

@@ -106,7 +106,7 @@ function inBlocks(nodes: readonly PostNode[], type?: BlockType): PostElement[] {
 export const imagesOf = (nodes: readonly PostNode[]): string[] =>
   nodes.flatMap((node) => (isText(node) ? [] : node.type === 'img' ? [node.randomId] : imagesOf(node.children)))
 
-const textOf = (node: PostNode): string => (isText(node) ? node.text : node.children.map(textOf).join(''))
+export const textOf = (node: PostNode): string => (isText(node) ? node.text : node.children.map(textOf).join(''))
 
 /** The beginning of the first block, for lists and for the message's short form. */
 export const summaryOf = ([first]: readonly PostNode[]): string => (first ? textOf(first).slice(0, 100) : '') || '...'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { opensHere, rewriteLinkAddress, shownAddress } from './address'
+import { opensHere, rewriteLinkAddress, shownAddress, unnamedHost } from './address'
 
 test.each([
   ['example.com', 'http://example.com'],
@@ -17,6 +17,7 @@ test('only conversations and invitations open in the own window', () => {
   expect(opensHere('#/join/abc')).toBe(true)
   expect(opensHere(`http://${location.host}/#/im/u5`)).toBe(true)
   expect(opensHere(`http://${location.host}/#/deactivated`)).toBe(false)
+  expect(opensHere(`http://${location.host}/x/#/im/u5`)).toBe(false)
   expect(opensHere(`http://evil.test/${location.host}`)).toBe(false)
 })
 
@@ -25,8 +26,20 @@ test.each([
   ['https://раураl.com/login', 'https://xn--l-7sba6dbr.com/login'],
   ['сосо.com', 'xn--n1aahb.com'],
   ['http://me@раураl.com:80/?a', 'http://me@xn--l-7sba6dbr.com:80/?a'],
+  ['https://bank.com⁄login.evil.com', 'https://bank.xn--comlogin-g03d.evil.com'],
   ['https://münchen.de/ä', 'https://münchen.de/ä'],
   ['https://ایران.com/صفحه', 'https://ایران.com/صفحه'],
   ['москва.рф', 'москва.рф'],
   ['example.com', 'example.com'],
 ])('%s is shown as %s', (address, shown) => expect(shownAddress(address)).toBe(shown))
+
+test.each([
+  ['https://bank.com/login', 'https://evil.com/', 'evil.com'],
+  ['see bank.com.', 'https://evil.com/bank.com', 'evil.com'],
+  ['https://bank.com@evil.com/x', 'https://bank.com@evil.com/x', 'evil.com'],
+  ['http://me:a@bank.com', 'http://me:a@bank.com', null],
+  ['bank.com', 'https://www.bank.com/', null],
+  ['bank.com', 'https://login.bank.com/', null],
+  ['the bank', 'https://evil.com/', null],
+  ['ایران.com', 'https://ایران.com/a', null],
+])('%s as a link to %s names no other host but %s', (words, target, host) => expect(unnamedHost(words, target)).toBe(host))

@@ -1,12 +1,7 @@
 import { getWhitebrandValues } from '../../../app/brand'
+import { findEntities } from './entities'
 
-const hostOf = (address: string): string | null => {
-  try {
-    return new URL(address).host
-  } catch {
-    return null
-  }
-}
+const hostOf = (address: string): string | null => (URL.canParse(address) ? new URL(address).host : null)
 
 /** Where a written address leads: a page of the web, or for an invitation a place inside the app, which begins with "#". */
 export function rewriteLinkAddress(written: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string {
@@ -18,12 +13,16 @@ export function rewriteLinkAddress(written: string, joinEndpoint = getWhitebrand
   return written.startsWith('//') ? `http:${written}` : `http://${written}`
 }
 
-/** Conversations and invitations open in place, all else in a window of its own: somebody may name any page of the program. */
+/**
+ * Conversations and invitations open in place, all else in a window of its own: somebody may name any page of the program, or another one
+ * on its host.
+ */
 export function opensHere(target: string): boolean {
   const { joinEndpoint } = getWhitebrandValues()
   const host = hostOf(target)
   if (target.startsWith('#') || target.startsWith(`${joinEndpoint}/`)) return true
-  return host === location.host ? /^[^#]*#\/(im|join)(\/|$)/.test(target) : host !== null && host === hostOf(joinEndpoint)
+  if (host === location.host) return new URL(target).pathname === location.pathname && /^[^#]*#\/(im|join)(\/|$)/.test(target)
+  return host !== null && host === hostOf(joinEndpoint)
 }
 
 // Marks that turn the reading direction, and characters without a width: in an address they only make it look like another one.
@@ -41,9 +40,10 @@ const SCRIPTS = [
 /** Letters of other scripts that are drawn like Latin ones. */
 const LIKE_LATIN = /^[-\dасеорхуѕіјһԁԛԝҽӏοανυρτικ]+$/u
 
-/** A part of a host name that could be taken for another one. */
+/** A part of a host name that could be taken for another one, or holds a sign that looks like a dot or slash. */
 const isDoubtful = (label: string): boolean =>
-  /[^\0-\x7f]/.test(label) && (SCRIPTS.filter((script) => script.test(label)).length > 1 || LIKE_LATIN.test(label))
+  /[^\0-\x7f]/.test(label) &&
+  (SCRIPTS.filter((script) => script.test(label)).length > 1 || LIKE_LATIN.test(label) || /[^\p{L}\p{M}\p{N}\u200c_-]/u.test(label))
 
 /** An address as it is shown: where its host could be taken for another one, by the letters that stand for it on the way. */
 export function shownAddress(address: string): string {
@@ -54,4 +54,15 @@ export function shownAddress(address: string): string {
   if (/[^\0-\x7f]/.test(labels.at(-1)!)) return text
   if (!labels.some(isDoubtful) || !URL.canParse(`http://${host}`)) return text
   return `${before}${new URL(`http://${host}`).hostname}${text.slice(before.length + host.length)}`
+}
+
+const bare = (host: string): string => host.replace(/^www\./, '')
+
+/** The host that a link leads to, where its words read as an address of another one, such as "https://bank.com@evil.com". */
+export function unnamedHost(words: string, target: string): string | null {
+  const named = findEntities(withoutMarks(words)).find(({ type }) => type === 'url')?.inner
+  const [, seen = ''] = /^(?:[a-z][a-z\d+.-]*:)?(?:\/\/)?([^/\\?#@:%]+)/i.exec(named ?? '') ?? []
+  if (!seen.includes('.') || !URL.canParse(`http://${seen}`) || !URL.canParse(target)) return null
+  const [one, other] = [bare(new URL(`http://${seen}`).hostname), bare(new URL(target).hostname)]
+  return one === other || other.endsWith(`.${one}`) || one.endsWith(`.${other}`) ? null : other
 }

@@ -1,9 +1,7 @@
 import { type CSSProperties, useMemo } from 'react'
+import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { Typography, type TypographyProps } from '../components/Typography'
 import { applyTextFilters, type TextFilterName } from './filters'
-
-/** No name or notice is longer; others' programs may send an endless one, which would hold up the screen. */
-const LONGEST = 8000
 
 const USUAL: readonly TextFilterName[] = ['emoji', 'grouped_numbers']
 
@@ -11,10 +9,13 @@ const USUAL: readonly TextFilterName[] = ['emoji', 'grouped_numbers']
 export function EmojiText({ text, filters = USUAL }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
   // Callers write their list of filters in place; its names tell whether it changed.
   const names = filters.join(' ')
-  return useMemo(() => applyTextFilters(beginning(text ?? ''), names.split(' ')), [text, names])
+  return useMemo(() => applyTextFilters(beginning(text ?? '').replace(OVERRIDES, ''), names.split(' ')), [text, names])
 }
 
-const beginning = (text: string) => (text.length > LONGEST ? `${text.slice(0, LONGEST)}…` : text)
+/** These turn letters around: "photo…gpj.exe" would read as "photoexe.jpg". */
+const OVERRIDES = /[\u202d\u202e]/g
+
+const beginning = (text: string) => (text.length > LONGEST_SHOWN_TEXT ? `${text.slice(0, LONGEST_SHOWN_TEXT)}…` : text)
 
 /** A line of text whose emoji have a size of their own. */
 export function EmojiTypography({

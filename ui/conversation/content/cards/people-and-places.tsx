@@ -10,6 +10,7 @@ import * as icons from '../../../kit/icons'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { useChat } from '../../chat-context'
 import { fitMediaSize } from '../../media/size'
+import { EntityLink } from '../../text/EntityLink'
 import { MapPicture } from './MapPicture'
 
 type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { content: Kind }> }
@@ -133,14 +134,13 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
       )}
       {source &&
         (isWebPage(sourceLink) ? (
-          <a
-            href={sourceLink}
-            target="_blank"
-            rel="noopener noreferrer"
-            className="mt-1 block truncate text-(--link) text-xs leading-5 hover:underline"
+          <EntityLink
+            address={sourceLink}
+            words={source}
+            className="mt-1 block max-w-full truncate text-(--link) text-xs leading-5 hover:underline"
           >
             <EmojiText text={source} />
-          </a>
+          </EntityLink>
         ) : (
           <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">
             <EmojiText text={source} />
