@@ -140,9 +140,13 @@ function dataIn(text: string): { open: number; end: number; members: Member[] } 
   return { open, ...membersAt(text, open) }
 }
 
+/** The text of an item. Another program may have sent one whose data are a list, or missing: it counts as empty. */
+const itemText = (content: JsonMessage): string =>
+  itemIn(content).data ? jsonOf(content)! : JSON.stringify({ dataType: itemIn(content).dataType, data: {} })
+
 /** A field of an item's data as it is written, digit for digit. */
 export function writtenField(content: JsonMessage, name: string): string | undefined {
-  const text = jsonOf(content)!
+  const text = itemText(content)
   const member = dataIn(text).members.findLast((one) => one.name === name)
   return member && text.slice(member.from, member.to).trim()
 }
@@ -150,7 +154,7 @@ export function writtenField(content: JsonMessage, name: string): string | undef
 /** Writes fields into an item's data, or takes them out. The rest of the text stays as it was written, digit for digit. */
 export function withFields(content: JsonMessage, fields: ReadonlyMap<string, string | undefined>): JsonMessage {
   if (fields.size === 0) return content
-  const text = jsonOf(content)!
+  const text = itemText(content)
   const { open, end, members } = dataIn(text)
   const all = [
     ...[...fields].filter(([, value]) => value !== undefined),
@@ -162,10 +166,32 @@ export function withFields(content: JsonMessage, fields: ReadonlyMap<string, str
 
 /** An item with these fields alone, each as it is written. */
 export function withOnly(content: JsonMessage, names: ReadonlySet<string>): JsonMessage {
-  const text = jsonOf(content)!
+  const text = itemText(content)
   const fields = new Map(dataIn(text).members.flatMap(({ name, from, to }) => (names.has(name) ? [[name, text.slice(from, to)]] : [])))
   const written = [...fields].map(([name, value]) => `${JSON.stringify(name)}:${value}`)
   return jsonMessage(`{"dataType":${JSON.stringify(itemIn(content).dataType)},"data":{${written.join(',')}}}`)
+}
+
+/**
+ * Whether a message says nothing but what another one does. Programs write an item anew when they send it on: they may leave out fields that
+ * they don't know, and write a long number as a text.
+ */
+export function saysNothingElse(sent: MessageContentUnion, source: MessageContentUnion): boolean {
+  if (sent.$ === 'TextMessage' && source.$ === sent.$) return sent.text === source.text
+  if (sent.$ === 'DocumentMessage' && source.$ === sent.$) {
+    const words = ({ caption }: typeof sent) => caption?.text ?? ''
+    return sent.fileId === source.fileId && sent.name === source.name && words(sent) === words(source)
+  }
+  if (sent.$ !== 'JsonMessage' || source.$ !== sent.$) return Buffer.compare(writeContent(sent), writeContent(source)) === 0
+  const [one, other] = [itemIn(sent), itemIn(source)]
+  return one.dataType === other.dataType && isPartOf(one.data, other.data)
+}
+
+function isPartOf(value: Json | undefined, whole: Json | undefined): boolean {
+  if (value === undefined || value === null || value === '') return true
+  if (typeof value !== 'object') return typeof whole !== 'object' && String(value) === String(whole)
+  if (typeof whole !== 'object' || whole === null || Array.isArray(value) !== Array.isArray(whole)) return false
+  return Object.entries(value).every(([name, one]) => isPartOf(one, Object.hasOwn(whole, name) ? (whole as Data)[name] : undefined))
 }
 
 export const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})

@@ -89,7 +89,7 @@ describe('sending', () => {
     ali.call(source)
     const quote = (isForward: boolean) => ({ quotedMessageReference: MessageOutReference({ peer: sara.peer, rid: source.rid, isForward }) })
     ali.call(text(sara.peer, 'reply', quote(false)))
-    ali.call(text(omid.peer, 'forward', quote(true)))
+    ali.call(text(omid.peer, 'original', quote(true)))
     const [reply] = page(sara, ali.peer).history
     expect(reply?.quotedMessage).toMatchObject({ messageId: source.rid, peer: { id: ali.id }, quotedMessageContent: { text: 'original' } })
     const forward = page(omid, ali.peer).history[0]?.quotedMessage
@@ -101,12 +101,55 @@ describe('sending', () => {
     )
     expect(page(sara, omid.peer).history[0]?.quotedMessage).toMatchObject({ senderUserId: ali.id, senderName: 'Ali' })
 
+    // Nobody puts words of his own into her mouth.
+    sara.call(
+      text(omid.peer, 'I quit', { quotedMessageReference: MessageOutReference({ peer: ali.peer, rid: source.rid, isForward: true }) }),
+    )
+    expect(page(omid, sara.peer).history[0]?.quotedMessage).toBeUndefined()
+
     // As the message is by now, and nothing of it for whoever has deleted it.
     ali.call(rpc.UpdateMessage({ peer: sara.peer, rid: source.rid, updatedMessage: TextMessage({ text: 'better' }) }))
     expect(page(sara, ali.peer).history[0]?.quotedMessage).toMatchObject({ quotedMessageContent: { text: 'better' } })
     sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [source.rid] }))
     expect(page(sara, ali.peer).history[0]?.quotedMessage?.messageId).toBeUndefined()
     expect(page(ali, sara.peer).history[0]?.quotedMessage).toMatchObject({ messageId: source.rid })
+  })
+
+  test.each<[string, object, object, boolean]>([
+    ['the same', { title: 'Paint', tags: [1, 2], id: 5 }, { title: 'Paint', tags: [1, 2], id: '5', note: null }, true],
+    ['without what a program doesn\u2019t know', { title: 'Paint', tags: [1, 2] }, { title: 'Paint' }, true],
+    ['other words', { title: 'Paint' }, { title: 'Steal' }, false],
+    ['more words', { title: 'Paint' }, { title: 'Paint', description: 'by night' }, false],
+    ['a list for a text', { title: 'Paint' }, { title: ['Paint'] }, false],
+  ])('an item that is sent on keeps its origin if it says nothing else: %s', (_, data, sent, isKept) => {
+    const source = item(sara.peer, 'note', data)
+    ali.call(source)
+    const quotedMessageReference = MessageOutReference({ peer: ali.peer, rid: source.rid, isForward: true })
+    sara.call(item(omid.peer, 'note', sent, { quotedMessageReference }))
+    expect(page(omid, sara.peer).history[0]?.quotedMessage !== undefined).toBe(isKept)
+  })
+
+  test('a task of another program whose data are a list can be changed', () => {
+    const { peer } = makeGroup(ali, [sara], 'PROJECT')
+    const odd = item(peer, 'task', ['x'])
+    ali.call(odd)
+    ali.call(
+      rpc.UpdateMessage({ peer, rid: odd.rid, updatedMessage: JsonMessage({ rawJson: '{"dataType":"task","data":{"_title":"Paint"}}' }) }),
+    )
+    expect(texts(sara, peer).at(0)).toContain('Paint')
+  })
+
+  test('whoever was taken out of a group reads nothing new there through an answer of his own', () => {
+    const { peer, groupPeer } = makeGroup(ali, [sara, omid])
+    const source = text(peer, 'salary: soon')
+    ali.call(source)
+    const reference = { quotedMessageReference: MessageOutReference({ peer, rid: source.rid, isForward: false }) }
+    for (const one of [sara, omid]) one.call(text(one.peer, 'my note', reference))
+    ali.call(groups.KickUser({ groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    ali.call(rpc.UpdateMessage({ peer, rid: source.rid, updatedMessage: TextMessage({ text: 'salary: 100' }) }))
+    const quoted = (who: Account) => page(who, who.peer).history[0]?.quotedMessage?.quotedMessageContent
+    expect(quoted(sara)).toMatchObject({ text: 'salary: soon' })
+    expect(quoted(omid)).toMatchObject({ text: 'salary: 100' })
   })
 })
 

@@ -15,7 +15,7 @@ import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
 import { isGuarded, isHiddenFrom, withheld } from './confidential'
 import { type Data, hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
-import { adminsOf, elementsOf, findGroup, isConversation, memberOf } from './groups'
+import { adminsOf, elementsOf, findGroup, isConversation, isOpenTo, memberOf } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
 import { listed } from './store'
@@ -112,6 +112,18 @@ export function audienceOf(service: Service, row: MessageRow): number[] {
   return peopleIn(service, row.chat).filter((user) => some.has(user))
 }
 
+/** Whether somebody may read a message now; cheaper than listing all who may. */
+function isReadBy(service: Service, { chat, audience, sender, receiver }: MessageRow, reader: number): boolean {
+  if (chat[0] !== 'g') return sidesOf(chat).includes(reader)
+  const group = findGroup(service, Number(chat.slice(1)))!
+  const member = memberOf(service, group.id, reader)
+  if (!member) return audience === EVERYBODY && isOpenTo(service, group, reader)
+  return audience === EVERYBODY || sender === reader || receiver === reader || (audience === WITH_ADMINS && member.is_admin === 1)
+}
+
+/** Whether all who read an answer read the quoted message, too. */
+const isForSameReaders = (row: MessageRow, source: MessageRow): boolean => source.chat === row.chat && source.audience === EVERYBODY
+
 /** Tells all devices of these people of something in a chat, each in the form in which they know it. */
 export function tellIn(
   service: Service,
@@ -183,7 +195,7 @@ export function answersFor(service: Service, row: MessageRow, reader: number): M
 export function isPersonal(service: Service, row: MessageRow): boolean {
   if (row.chat[0] !== 'g' || row.data_type === FORM || isGuarded(service, row)) return true
   const quoted = sourceOf(service, row)
-  return quoted !== undefined && isGuarded(service, quoted)
+  return quoted !== undefined && (isGuarded(service, quoted) || (quoted.edited !== null && !isForSameReaders(row, quoted)))
 }
 
 /** The message that this one answers. */
@@ -242,7 +254,10 @@ function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedM
   const source = sourceOf(service, row)
   if (source && isGoneFor(service, source, reader)) return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
   const isWithheld = source && isHiddenFrom(service, source, reader)
-  const shown = source ? { ...quote, quotedMessageContent: isWithheld ? withheld(source) : quotedNow(service, source, quote) } : quote
+  // Whoever may no longer read it, as after leaving a group, keeps what was quoted then.
+  const isCurrent = source && (isForSameReaders(row, source) || isReadBy(service, source, reader))
+  const content = isWithheld ? withheld(source) : isCurrent ? quotedNow(service, source, quote) : quote.quotedMessageContent
+  const shown = { ...quote, quotedMessageContent: content }
   // A chat that the reader may not know is not named; its writer is.
   const isOpen =
     chat === row.chat ||

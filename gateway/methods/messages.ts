@@ -19,7 +19,7 @@ import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, isUnwanted, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom, tellNewReaders } from '../confidential'
-import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
+import { itemIn, jsonOf, readContent, saysNothingElse, summaryOf, withFields, writeContent, writtenField } from '../contents'
 import { type GroupRow, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
 import { on, once } from '../handlers'
 import {
@@ -80,7 +80,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
       sender: me,
       content,
       parent: request.parentId || undefined,
-      quote: quoted(context, request.quotedMessageReference),
+      quote: quoted(context, request.quotedMessageReference, request.message),
       ...meantFor(chat, request),
     })
     if (!chat.group) for (const side of [me, chat.other!.id]) openDialog(service, side, chat.key)
@@ -161,7 +161,7 @@ function meantFor(
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
 
-function quoted(context: Context, reference: MessageOutReference | undefined) {
+function quoted(context: Context, reference: MessageOutReference | undefined, content: MessageContentUnion) {
   if (!reference) return undefined
   const chat = namedChat(context, reference.peer)
   const row = findMessage(context.service, chat.key, reference.rid)
@@ -169,6 +169,8 @@ function quoted(context: Context, reference: MessageOutReference | undefined) {
   const source = row?.is_deleted
     ? row
     : (visible(context, chat, reference.rid) ?? (reference.isForward ? sentOn(context, chat, reference.rid) : undefined))
+  // Nobody puts words of his own into somebody else's mouth.
+  if (source && reference.isForward && !saysNothingElse(content, contentFor(context.service, source, context.me))) return undefined
   return source && quoteOf(context.service, source, reference.isForward)
 }
 

@@ -116,7 +116,8 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
   scene.between(sara, sara)
   scene.ago(90).say(mine, sara, 'رمز در پارکینگ عوض شد؛ از نگهبانی بپرس.')
   scene.say(mine, sara, 'https://example.com/terrace-references')
-  scene.say(mine, sara, 'چیزی که باید برای نمایشگاه ببرم: متر، نمونهٔ پارچه، کارت‌ها', { forward: poster })
+  scene.sendOn(mine, sara, poster)
+  scene.say(mine, sara, 'چیزی که باید برای نمایشگاه ببرم: متر، نمونهٔ پارچه، کارت‌ها')
   scene.read(sara, mine)
 
   longTalk(scene, pair, sara, daniel)

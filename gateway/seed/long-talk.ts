@@ -81,7 +81,7 @@ export function longTalk(scene: Scene, chat: string, sara: Person, daniel: Perso
   const hall = scene.send(chat, sara, scene.photo(sara, 'hall.png', landscape(960, 640, MORNING, 6), 'The view from the yard, by the way.'))
   const slip = scene.say(chat, daniel, 'Wrong window, sorry!')
   store.run("UPDATE messages SET is_deleted = 1, text = '' WHERE chat = ? AND rid = ?", chat, slip.rid)
-  scene.say(chat, daniel, 'Sending this to my mother.', { forward: hall })
+  scene.sendOn(chat, daniel, hall)
   scene.say(chat, daniel, 'See you tomorrow!', { after: 20 })
   for (const [row, who, code] of [
     [said[7], sara, '👍'],

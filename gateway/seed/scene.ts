@@ -12,7 +12,7 @@ import {
   type WireGroupType,
 } from '../../engine/schema/structs'
 import { groupKey, openDialog, pairKey } from '../chats'
-import { jsonMessage } from '../contents'
+import { jsonMessage, readContent } from '../contents'
 import type { GroupRow } from '../groups'
 import { createGroup } from '../membership'
 import { type MessageRow, quoteOf, storeMessage } from '../messages'
@@ -128,6 +128,10 @@ export class Scene {
       audience,
       receiver: receiver?.id,
     })
+  }
+
+  sendOn(chat: string | GroupRow, who: Person, source: MessageRow): MessageRow {
+    return this.send(chat, who, readContent(source.content), { forward: source })
   }
 
   say(chat: string | GroupRow, who: Person, text: string, said?: Said): MessageRow {
