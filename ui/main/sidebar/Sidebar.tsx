@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { useContacts } from '../../../app/account/live'
 import { showsMessages } from '../../../app/chat/conversation'
@@ -33,8 +33,14 @@ import { useOpenRow } from './use-open-row'
 /** The list of conversations with what finds and narrows it. */
 export function Sidebar() {
   const { pathname } = useLocation()
+  const navigate = useNavigate()
   const parentId = Number(routeNetworkId(pathname) ?? routeOrganId(pathname)) || null
   const parent = useGroup(parentId)
+  const isGone = parent?.isDeleted === true
+  // What was in it lies outside of it now.
+  useEffect(() => {
+    if (isGone) void navigate(pathname.replace(/\/[no]\d+/, ''), { replace: true })
+  }, [isGone, pathname, navigate])
   const hasSelection = useStore(SelectionStore).length > 0
   const isSearching = useStore(peerSearch).query.trim() !== ''
   const [entered, setEntered] = useState<Entered | null>(null)
