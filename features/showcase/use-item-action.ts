@@ -65,7 +65,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
       case ShowcaseItemKind.PEER:
         return item.uid ? openPeer(item.uid, paramsOf(item.params)) : undefined
       case ShowcaseItemKind.PHONE:
-        return openModal('info', { text: `${formatText('showcase.tellModal')}\n${item.url.slice(PHONE.length)}` })
+        return openModal('info', { text: `${formatText('showcase.tellModal')}\n\u2066${item.url.slice(PHONE.length)}\u2069` })
       case ShowcaseItemKind.TEXT:
         return openModal('showcaseMedia', { text: item.text })
       case ShowcaseItemKind.PAGE: {

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../api'
 import { localizeDigits } from '../../app/texts'
-import { currencyId, moneyText } from './accounts'
+import { balanceText, currencyId } from './accounts'
 
 /** What an account holds, and which one it is. */
 export function WalletCard({ account }: { account: JsWalletAccount }) {
@@ -14,7 +14,7 @@ export function WalletCard({ account }: { account: JsWalletAccount }) {
       </div>
       <div className="mt-3 truncate font-bold text-2xl leading-8">
         <span dir="ltr" data-testid="wallet-balance">
-          {moneyText(account.balance)}
+          {balanceText(account.balance)}
         </span>
         &nbsp;<span className="font-normal text-base">{currency}</span>
       </div>

@@ -57,15 +57,18 @@ export const canPay = ({ typeCode, currencyCode }: JsWalletAccount): boolean => 
 
 export const currencyId = (currencyCode: string): string => nameOf('modals.currencySelect.currencies', currencyCode)
 
-/** An amount as the service writes it, for people to read; without its sign. */
-export function moneyText(amount: string | number): string {
+/** What an account holds, as the service writes it, for people to read. One that is overdrawn holds less than nothing. */
+export function balanceText(amount: string | number): string {
   if (Number.isNaN(Number(amount))) return localizeDigits(amount)
-  const text = decimalText(amount).replace('-', '')
+  const text = decimalText(amount)
   // Of a text every digit is kept.
   return localizeDigits(
     new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { maximumFractionDigits: 6 }).format(text as Intl.StringNumericLiteral),
   )
 }
+
+/** The same without its sign, for lines that tell the way of the money otherwise. */
+export const moneyText = (amount: string | number): string => balanceText(String(amount).replace('-', ''))
 
 /** Message id of what the service said when it refused. */
 export function failureText(error: unknown): string {

@@ -9,7 +9,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
-import { currencyId, failureText, moneyText } from '../accounts'
+import { balanceText, currencyId, failureText } from '../accounts'
 import { usePayments } from '../payments'
 
 export interface MoneyFormProps {
@@ -57,7 +57,7 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
           onChange={setAmount}
           groupBy={3}
           unit={currency}
-          hint={isLimited && `${text('modals.wallet.voucherPayment.balance')}: ${moneyText(account.balance)} ${currency}`}
+          hint={isLimited && `${text('modals.wallet.voucherPayment.balance')}: ${balanceText(account.balance)} ${currency}`}
           error={error && text(error)}
           showError={wasTried || isTooMuch}
           required

@@ -4,7 +4,7 @@ import { Api, type JsWalletAccount } from '../../../api'
 import { useOnline } from '../../../app/account/online'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
-import { compareNumbers, localizeDigits } from '../../../app/texts'
+import { capital, compareNumbers, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { failureText, moneyText, useOwner } from '../accounts'
@@ -42,7 +42,7 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
     const why = error ? failureText(error) : isOnline ? null : 'common.offline'
     return <EmptyScreen isBusy={!why} text={why && text(why)} />
   }
-  if (isChecking) return <EmptyScreen text={text('modals.wallet.walletAuth.authInProgress')} />
+  if (isChecking) return <EmptyScreen text={capital(text('modals.wallet.walletAuth.authInProgress'))} />
   if (isUnknown) {
     const why = text(`${TEXTS}.${owner.nationalCode ? 'completeAuth' : 'auth'}`)
     return (
@@ -68,7 +68,9 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
       hasDescription
       submitTextId="wallet.withdraw"
       send={async (amount, description) => {
-        const trackingCode = await pay({ target: 'bank', name: text('wallet.ownBank'), amount, currencyCode }, (rid) =>
+        // Points go back to whoever keeps them.
+        const name = isToBank ? text('wallet.ownBank') : account.tenantName
+        const trackingCode = await pay({ target: 'bank', name, amount, currencyCode }, (rid) =>
           Api.transferToBank(accountNumber, amount, description, rid),
         )
         const textId = isToBank ? 'modals.wallet.trackingCode.texts.withdraw' : `${TEXTS}.virtual.withdrawVirtualDescriptionFinal`

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsError, type JsPersonalInfoCheck } from '../../../api'
-import { formatDate, getMessages, isJalali, latinDigits } from '../../../app/texts'
+import { capital, formatDate, getMessages, isJalali, latinDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -101,7 +101,7 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
       {isOver && !moved && <Failure error textId={refusalText(status.error)} className="px-6 pt-4" />}
       {status.isError && !step && (
         <EmptyScreen
-          text={text(refusalText(status.error))}
+          text={capital(text(refusalText(status.error)))}
           action={<Button onPress={() => void status.refetch()}>{text('button.retry')}</Button>}
         />
       )}
@@ -138,12 +138,15 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
       )}
       {(step === 'sent' || step === 'waiting') && (
         <EmptyScreen
-          text={text(`${TEXTS}.${step === 'sent' ? 'successWarning' : 'authInProgress'}`)}
+          text={capital(text(`${TEXTS}.${step === 'sent' ? 'successWarning' : 'authInProgress'}`))}
           action={<Button onPress={onClose}>{text(`${TEXTS}.close`)}</Button>}
         />
       )}
       {step === 'rejected' && (
-        <EmptyScreen text={text(`${TEXTS}.authRejected`)} action={<Button onPress={() => go('price')}>{text('button.retry')}</Button>} />
+        <EmptyScreen
+          text={capital(text(`${TEXTS}.authRejected`))}
+          action={<Button onPress={() => go('price')}>{text('button.retry')}</Button>}
+        />
       )}
     </ModalFrame>
   )

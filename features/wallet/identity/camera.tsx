@@ -183,8 +183,9 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
       <div className="flex min-h-0 flex-1 flex-col items-center gap-3 overflow-y-auto px-6 pt-4">
         <div className="relative w-full">
           {taken ? (
+            // With a key of its own: the element of the camera would go on showing that.
             // biome-ignore lint/a11y/useMediaCaption: the person has just recorded it, without sound
-            <video src={taken.url} poster={taken.poster} controls playsInline className={FRAME} />
+            <video key="taken" src={taken.url} poster={taken.poster} controls playsInline className={FRAME} />
           ) : (
             <>
               <video ref={video} autoPlay muted playsInline className={`${FRAME} -scale-x-100`} />

@@ -13,7 +13,7 @@ import { LongList } from '../../../ui/kit/components/LongList'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { canPay, currencyId, failureText, moneyText, useAccounts } from '../accounts'
+import { balanceText, canPay, currencyId, failureText, moneyText, useAccounts } from '../accounts'
 import { Done, type Receipt } from '../actions/Done'
 import { usePay } from '../payments'
 import { VoucherFacts } from './VoucherFacts'
@@ -102,7 +102,7 @@ function Payment({
               'modals.wallet.voucherDetails.consumptionsCount',
               maximumUsage && localizeDigits(`${voucher.consumptionCount ?? 0} / ${maximumUsage}`),
             ],
-            [`${TEXTS}.balance`, `${moneyText(account.balance)} ${currency}`],
+            [`${TEXTS}.balance`, `${balanceText(account.balance)} ${currency}`],
           ]}
         />
         {amounts.length > 1 && (

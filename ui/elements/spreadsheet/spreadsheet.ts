@@ -12,8 +12,8 @@ export interface MergedCell {
 
 function csvCell(cell: SheetCell): string {
   if (typeof cell === 'number') return String(cell)
-  // Spreadsheets would run what other people wrote as a formula.
-  const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell
+  // Spreadsheets would run what other people wrote as a formula. Those of some countries part cells at ";", too, also in a quoted text.
+  const text = cell.replace(/(^|;)(?=\s*[=+\-@]|[\t\r])/g, "$1'")
   return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
