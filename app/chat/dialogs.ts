@@ -43,11 +43,15 @@ export function setConversations(dialogs: readonly JsDialog[]): void {
   })
 }
 
-/** Unread messages, each counted once: the counter of a network or organisation holds those of its groups. */
+/**
+ * Unread messages, each counted once: the counter of a network or organisation holds those of its groups that aren't muted. A group whose
+ * network isn't counted counts by itself.
+ */
 export function sumUnread(known: ReadonlyMap<string, JsDialog>, isCounted: (dialog: JsDialog) => boolean): number {
   let sum = 0
   for (const dialog of known.values()) {
-    const isHeld = dialog.parentId !== null && dialog.type !== 'network' && known.has(`g${dialog.parentId}`)
+    const above = dialog.isNotificationsEnabled && dialog.type !== 'network' ? known.get(`g${dialog.parentId}`) : undefined
+    const isHeld = above !== undefined && isCounted(above)
     if (!isHeld && isCounted(dialog)) sum += dialog.counter
   }
   return sum

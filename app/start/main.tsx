@@ -59,6 +59,16 @@ async function start(): Promise<void> {
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 
+/** An earlier version kept downloads where nobody finds them. */
+const removeOldDownloads = (): Promise<void> =>
+  navigator.storage
+    .getDirectory()
+    .then((files) => files.removeEntry('downloads', { recursive: true }))
+    .catch((error: unknown) => {
+      // Mostly there are none.
+      if ((error as DOMException).name !== 'NotFoundError') console.warn('Old downloads were not looked for', error)
+    })
+
 /** Tells stylesheets how wide a scrollbar is here. */
 function measureScrollbar(): void {
   const box = document.createElement('div')
@@ -90,5 +100,9 @@ function registerServiceWorker(): void {
 reportLoadTimings()
 initCrashReporting()
 registerServiceWorker()
-whenIdle(measureScrollbar)
+whenIdle(() => {
+  measureScrollbar()
+  // Not every browser has such a place, nor a page without encryption.
+  if ('getDirectory' in (navigator.storage ?? {})) void removeOldDownloads()
+})
 start().catch(showFailure)

@@ -36,7 +36,8 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
   return (
     <Fullscreen gid={group.id} className="bg-background-backgroundPaper">
       {address ? (
-        <Page key={address} address={addressWith(address, search)} />
+        // Whoever has joined is told to a page only when it asks, as it does when it loads.
+        <Page key={`${address} ${group.isMember}`} address={addressWith(address, search)} />
       ) : (
         <EmptyScreen
           picture={<WebChannelIcon className="w-20 opacity-60" />}

@@ -157,11 +157,13 @@ test('who comes online while the members are looked at moves nobody', () => {
     return { unbind() {} }
   }
   engine({ onUserVisible() {}, bindUserOnline })
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   show(<Online />, getMessages())
-  act(() => told.get(2)!({ isOnline: true }))
-  clock.mockReturnValue(5000)
-  act(() => told.get(3)!({ isOnline: true }))
+  for (const [uid, isOnline] of [
+    [3, false],
+    [2, true],
+    [3, true],
+  ] as const)
+    act(() => told.get(uid)!({ isOnline }))
   expect(screen.getByTestId('online').textContent).toBe('2')
 })
 

@@ -77,8 +77,8 @@ const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
     }
   >
     <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
-    {/* Whoever was removed still sees what is here, and learns why nothing is taken any more. A workgroup says so below its messages. */}
-    {!group.isMember && group.type !== 'workgroup' && <ComposeSection target={{ peer }} />}
+    {/* Whoever was removed still sees what is here, and learns why nothing is taken any more. Two types say so themselves. */}
+    {!group.isMember && group.type !== 'workgroup' && group.type !== 'webchannel' && <ComposeSection target={{ peer }} />}
   </Suspense>
 )
 

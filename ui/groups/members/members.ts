@@ -66,9 +66,6 @@ const usePages = (gid: number, query: string, enabled: boolean) =>
     enabled,
   })
 
-/** So long the service may need to tell who is online. */
-const TOLD_WITHIN = 1000
-
 /** Who of these people was online when they came into the list. Who comes or goes later moves no row under somebody's thumb. */
 export function useOnline(uids: readonly number[]): ReadonlySet<number> {
   const [online, setOnline] = useState<ReadonlySet<number>>(new Set())
@@ -83,9 +80,10 @@ export function useOnline(uids: readonly number[]): ReadonlySet<number> {
     for (const uid of wanted) {
       if (bound.current.has(uid)) continue
       Api.onUserVisible(userPeer(uid))
-      const since = performance.now()
+      let isKnown = false
       const handle = Api.bindUserOnline(uid, (value) => {
-        if (performance.now() - since > TOLD_WITHIN) return
+        if (isKnown) return
+        isKnown = Boolean(value)
         setOnline((before) => {
           const isOnline = Boolean(value?.isOnline)
           if (before.has(uid) === isOnline) return before

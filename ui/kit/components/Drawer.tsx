@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
-import { useLayer } from '../hooks/layers'
+import { LayerAround, useLayer } from '../hooks/layers'
 import { cx } from './cx'
 
 /** A panel that slides in over the start of the screen. */
@@ -19,7 +19,7 @@ export function Drawer({
   children: ReactNode
 }) {
   const dialog = useRef<HTMLElement>(null)
-  useLayer(isOpen, { close: onClose, dialog })
+  const layer = useLayer(isOpen, { close: onClose, dialog })
   return (
     <ModalOverlay
       isOpen={isOpen}
@@ -34,7 +34,7 @@ export function Drawer({
         )}
       >
         <Dialog ref={dialog} aria-label={label} className="flex h-full flex-col overflow-y-auto outline-none">
-          {children}
+          <LayerAround value={layer}>{children}</LayerAround>
         </Dialog>
       </Modal>
     </ModalOverlay>

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useContext, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api } from '../../../api'
@@ -14,6 +14,7 @@ import { Avatar } from '../../kit/components/Avatar'
 import { Drawer } from '../../kit/components/Drawer'
 import { Typography } from '../../kit/components/Typography'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
+import { LayerAround } from '../../kit/hooks/layers'
 import { SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { openPersonalAssistant } from './assistant'
@@ -60,6 +61,7 @@ function UserCard() {
 function Entries({ onClose }: { onClose: () => void }) {
   const intl = useIntl()
   const navigate = useNavigate()
+  const drawer = useContext(LayerAround)
   const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { features, helpUrl, botUserName, isWhitebrand, homepage, hasWallet } = getWhitebrandValues()
   const hasOrgans = useMemo(() => Api.getGroupsByType('organ').some(({ isMember }) => isMember), [])
@@ -75,6 +77,8 @@ function Entries({ onClose }: { onClose: () => void }) {
 
   const switchNightMode = () => {
     void navigate('/im')
+    // Another conversation closes what was opened over the last one. The drawer stays, to show how it looks now.
+    if (drawer) drawer.address = location.href
     reportScreenView(isNight ? 'night_mode_disabled' : 'night_mode_enabled')
     toggleNightMode(!isNight)
   }
