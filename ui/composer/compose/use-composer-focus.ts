@@ -1,6 +1,10 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { Chat } from '../../../app/chat/chat'
 import { useSelected } from '../../../app/state'
+import { isWrittenIn } from '../../kit/page/hands'
+
+/** The step of the browser's history at which a message field was drawn last. */
+let drawnAt: unknown = null
 
 /** Behind what stands there: browsers begin before a draft. */
 function focusAtEnd(field: HTMLTextAreaElement | null): void {
@@ -14,8 +18,12 @@ function focusAtEnd(field: HTMLTextAreaElement | null): void {
  */
 export function useComposerFocus(chat: Chat, field: RefObject<HTMLTextAreaElement | null>, isTouch: boolean): void {
   useEffect(() => {
+    const step = history.state?.key ?? location.hash
+    // After a start, and where only the field is new, somebody may be typing elsewhere already; whoever leaves for a conversation is done there.
+    const isBusy = (drawnAt === null || drawnAt === step) && isWrittenIn(document.activeElement)
+    drawnAt = step
     // On a touch screen this would bring up the keyboard before anybody wants to write.
-    if (!isTouch && chat.compose.getState().autoFocus) focusAtEnd(field.current)
+    if (!isTouch && !isBusy && chat.compose.getState().autoFocus) focusAtEnd(field.current)
   }, [chat, field, isTouch])
 
   // An edit has a field of its own; who was typing goes on in the one that takes its place, without losing a key press.
