@@ -52,6 +52,10 @@ export const platformCode = (): 'WEB' | 'WIN' | 'LINUX' | 'MAC' => {
   return platform ? ({ win32: 'WIN', linux: 'LINUX', darwin: 'MAC' } as const)[platform] : 'WEB'
 }
 
+/** An iPhone or iPad. Newer iPads call themselves a Mac; no Mac has a touch screen. */
+export const isIos = (): boolean =>
+  /iPhone|iPad|iPod/.test(navigator.userAgent) || (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 2)
+
 /** Only such addresses are opened or asked when others wrote them. */
 export const isWebPage = (address: string | null | undefined): address is string =>
   /^https?:\/\//i.test(address ?? '') && URL.canParse(address!)

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { lasting } from '../../api/lasting'
+import { isIos } from '../../app/host'
 import { readStored, writeStored } from '../../app/storage/local'
 import { Button } from '../kit/components/Button'
 import { SvgIcon } from '../kit/components/SvgIcon'
@@ -17,8 +18,6 @@ export function isPromptDue(shown: string | null, now: number): boolean {
   return !Number.isNaN(first) && first + DAY < now
 }
 
-/** Newer iPads call themselves a Mac; no Mac has a touch screen. */
-const isIos = () => /iPhone|iPad|iPod/.test(navigator.userAgent) || (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 2)
 const isOnHomeScreen = () => (navigator as { standalone?: boolean }).standalone === true
 
 export const shouldPromptForHomeScreen = (): boolean => isIos() && !isOnHomeScreen() && isPromptDue(readStored(SHOWN), Date.now())
@@ -54,7 +53,7 @@ async function addStartPictures(): Promise<void> {
 }
 
 /** Browsers of iOS have no way to offer the installation, so the page tells how it goes. */
-export function AddToHomeScreenPrompt() {
+export function AddToHomeScreenPrompt({ onSkip }: { onSkip: () => void }) {
   const intl = useIntl()
   const [isUpright, setUpright] = useState(() => innerHeight >= innerWidth)
   useEffect(() => {
@@ -88,7 +87,7 @@ export function AddToHomeScreenPrompt() {
           {intl.formatMessage({ id: 'addToHomeScreen.instruction' })}
         </p>
       </section>
-      <Button size="small" onPress={() => location.reload()}>
+      <Button size="small" onPress={onSkip}>
         {intl.formatMessage({ id: 'addToHomeScreen.skip' })}
       </Button>
       {isUpright && /iPhone|iPod/.test(navigator.userAgent) && (

@@ -40,10 +40,10 @@ export default function Root() {
 function Page() {
   const hasFailed = useStore(EngineStore) === 'failed'
   // Decided once: showing the prompt changes the answer for the next start.
-  const [isPrompting] = useState(shouldPromptForHomeScreen)
+  const [isPrompting, setPrompting] = useState(shouldPromptForHomeScreen)
   const homeScreen = document.getElementById('iOS-add-to-home-screen')
   if (hasFailed) return <EngineFailedPage />
-  if (homeScreen && isPrompting) return createPortal(<AddToHomeScreenPrompt />, homeScreen)
+  if (homeScreen && isPrompting) return createPortal(<AddToHomeScreenPrompt onSkip={() => setPrompting(false)} />, homeScreen)
   return <AppRoutes />
 }
 

@@ -6,7 +6,7 @@ import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DISMISSED } from '../../main/shell/host-messages'
 
-/** The program runs in every browser, and best in one family of them. */
+/** The program runs in every browser, and best in one family of them. Told once. */
 export default function BrowserRecommendationModal({ isOpen, onClose }: DialogProps<'browserRecommendation'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -17,20 +17,15 @@ export default function BrowserRecommendationModal({ isOpen, onClose }: DialogPr
   return (
     <ModalFrame
       isOpen={isOpen}
-      onClose={onClose}
+      onClose={dismiss}
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.browserRecommendation.modalTitle"
       testId="browser-recommendation"
       foot={
-        <>
-          <Button color="secondary" onPress={dismiss} className="px-4">
-            {text('button.dontShowAgain')}
-          </Button>
-          <Button variant="contained" onPress={onClose} className="min-w-20">
-            {text('button.ok')}
-          </Button>
-        </>
+        <Button variant="contained" onPress={dismiss} className="min-w-20">
+          {text('button.ok')}
+        </Button>
       }
     >
       <Typography variant="body2" className="leading-7">

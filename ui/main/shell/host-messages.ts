@@ -3,13 +3,13 @@ import { useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { lasting } from '../../../api/lasting'
 import { join } from '../../../app/frame/join'
-import { onHost } from '../../../app/host'
+import { isIos, onHost } from '../../../app/host'
 import { openModal } from '../../../app/modals'
 import { readStored } from '../../../app/storage/local'
 import { closeUnchangedLayers } from '../../kit/hooks/layers'
 import { closeMenu } from '../menus/menu'
 
-/** Whether somebody wants to hear no more of another browser. */
+/** Whether somebody has heard of the other browser. */
 export const DISMISSED = lasting('device', 'shouldNotShowBrowserRecommendation')
 
 /** What the desktop program and the browser around the page ask for, and what a fresh main screen starts. */
@@ -22,7 +22,11 @@ export function useHostMessages(): void {
     Api.onUserVisible(Api.getUserPeer(Api.getUid()))
 
     const isChrome = navigator.userAgent.includes('Chrome')
-    if (!Api.isElectron() && !isChrome && readStored(DISMISSED) !== 'true') openModal('browserRecommendation')
+    // There all browsers are the same inside.
+    if (!Api.isElectron() && !isChrome && !isIos() && readStored(DISMISSED) !== 'true') openModal('browserRecommendation')
+
+    // A device that runs out of room deletes first what nobody asked to keep. Firefox would ask the person.
+    if (!navigator.userAgent.includes('Firefox')) navigator.storage?.persist?.().catch(console.warn)
 
     const ends = [
       onHost('gohome', () => {
