@@ -1,19 +1,12 @@
-import { type ComponentPropsWithRef, useLayoutEffect, useRef } from 'react'
+import { type ComponentPropsWithRef, useRef } from 'react'
 import { isRtlText } from '../../conversation/text/direction'
 import { cx } from '../../kit/components/cx'
-
-const growsByItself = () => CSS.supports?.('field-sizing', 'content') ?? false
+import { useGrowth } from '../../kit/hooks/growth'
 
 /** A field that grows with its text, up to ten lines, and is written in the direction in which the message will be shown. */
 export function Field({ value, className, ref, ...rest }: ComponentPropsWithRef<'textarea'> & { value: string }) {
   const own = useRef<HTMLTextAreaElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
-  useLayoutEffect(() => {
-    const field = own.current!
-    if (growsByItself()) return
-    field.style.height = 'auto'
-    field.style.height = `${field.scrollHeight}px`
-  }, [value])
+  useGrowth(own, value)
   return (
     <textarea
       {...rest}

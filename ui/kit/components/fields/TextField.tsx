@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { latinDigits } from '../../../../app/texts'
+import { useGrowth } from '../../hooks/growth'
 import { EyeIcon, EyeOffIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -65,6 +66,7 @@ export function TextField({
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   useImperativeHandle(ref, () => field.current!)
   useSteadyCaret(field)
+  useGrowth(field, props.value)
   const [isShown, setShown] = useState(false)
   const [hasRefused, setRefused] = useState(false)
   const { frame, control, leave, isInvalid } = useField({
