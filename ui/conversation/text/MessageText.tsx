@@ -43,15 +43,17 @@ export function MessageText({
   className?: string
 }) {
   const isRtl = isRtlText(text)
+  const isApart = hasLinesApart(text)
   return (
     <div
       dir={isRtl ? 'rtl' : 'ltr'}
       // A line that is read in its own direction stands on the side of the others all the same.
       // Letters with hundreds of marks would reach over other messages.
-      className={`flow-root overflow-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${isRtl ? 'text-right' : 'text-left'} ${hasLinesApart(text) ? '[unicode-bidi:plaintext]' : ''} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
+      className={`flow-root overflow-y-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${isRtl ? 'text-right' : 'text-left'} ${isApart ? '[unicode-bidi:plaintext]' : ''} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
-      {foot && <span className={endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}
+      {/* Beside a line of the other direction Safari puts it onto the words. */}
+      {foot && <span className={isApart || endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}
     </div>
   )
 }
