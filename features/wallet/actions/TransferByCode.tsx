@@ -113,7 +113,7 @@ function Scanner({ onCode }: { onCode: (code: string) => void }) {
       stop()
     }
   }, [hasCamera])
-  if (!hasCamera) return null
+  if (!hasCamera) return <p className="pb-4 text-sm text-typo-secondary">{intl.formatMessage({ id: `${TEXTS}.noScanner` })}</p>
   return (
     <figure className="mb-4">
       <video ref={video} muted playsInline className="aspect-video w-full rounded-xl bg-black object-cover" />

@@ -8,6 +8,8 @@ import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 
 const TEXTS = 'modals.wallet'
 const LONGEST = 10
+/** Safari before 18.4 records only the second. */
+const FORMATS = ['video/webm', 'video/mp4']
 const TIPS = [0, 1, 2, 3, 4, 5, 6]
 
 /** The own camera for as long as the component is shown; false when there is none. */
@@ -161,7 +163,7 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
     if (!stream) return
     const chunks: Blob[] = []
     const poster = pictureOf(video.current!).toDataURL('image/jpeg')
-    const own = new MediaRecorder(stream, { mimeType: 'video/webm' })
+    const own = new MediaRecorder(stream, { mimeType: FORMATS.find((format) => MediaRecorder.isTypeSupported(format)) })
     own.ondataavailable = ({ data }) => data.size > 0 && chunks.push(data)
     own.onstop = () => {
       // The name under which the service takes it.
