@@ -14,11 +14,14 @@ export interface FileCopies {
   dropOthers(addresses: readonly string[]): void
 }
 
+/** Private windows of Safari store no files, but their bytes. */
+type Copy = { address: string } & ({ file: File } | { bytes: ArrayBuffer; name: string; type: string })
+
 export function databaseFileCopies(): FileCopies {
   const database = new Dexie(NAME)
   database.version(2).stores({ outbox: '&uid', files: '&address' })
   database.version(3).stores({ outbox: null })
-  const files: Table<{ address: string; file: File }, string> = database.table('files')
+  const files: Table<Copy, string> = database.table('files')
   let last: Promise<unknown> = Promise.resolve()
   const next = async <T>(work: () => PromiseLike<T>): Promise<T | null> => {
     const done = last.then(work).catch((failure) => {
@@ -28,9 +31,17 @@ export function databaseFileCopies(): FileCopies {
     last = done
     return done
   }
+  const put = (address: string, file: File) =>
+    files
+      .put({ address, file })
+      .catch(async () => files.put({ address, bytes: await file.arrayBuffer(), name: file.name, type: file.type }))
   return {
-    keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => files.put({ address, file }))),
-    find: async (address) => (await next(() => files.get(address)))?.file ?? null,
+    keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => put(address, file))),
+    find: async (address) => {
+      const copy = await next(() => files.get(address))
+      if (!copy) return null
+      return 'file' in copy ? copy.file : new File([copy.bytes], copy.name, { type: copy.type })
+    },
     drop: (address) => void next(() => files.delete(address)),
     dropOthers: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
   }
