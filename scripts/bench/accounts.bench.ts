@@ -15,6 +15,14 @@ const TURNS = 3
 /** Of what needs no preparation, and is soon done. */
 const MORE_TURNS = 5
 
+const KINDS = [
+  ['project', 'project'],
+  ['oldProject', 'project that lies in its archive'],
+  ['form', 'form'],
+  ['ledger', 'ledger'],
+  ['survey', 'survey'],
+] as const
+
 let lastRid = 1000n
 const item = (dataType: string, data: object) => jsonMessage(JSON.stringify({ dataType, data }))
 
@@ -133,15 +141,15 @@ export async function* rows(): AsyncGenerator<Row> {
     )
     for (const { page } of sides) await page.getByTestId('search-input').fill('')
 
-    for (const kind of ['project', 'form', 'ledger', 'survey'] as const) {
+    for (const [kind, name] of KINDS) {
       const visit = ({ goTo, filled }: Side) => goTo(`g${filled[kind]}`)
-      yield await measure(`The first visit to the ${kind}, which loads all`, undefined, visit, { before: home, turns: 1 })
+      yield await measure(`The first visit to the ${name}, which loads all`, undefined, visit, { before: home, turns: 1 })
       const anew = async (side: Side) => {
         await home(side)
         await reload(side)
       }
-      yield await measure(`Opening the ${kind} after a start`, AIM, visit, { before: anew })
-      yield await measure(`Opening the ${kind} again`, AIM, visit, { before: home })
+      yield await measure(`Opening the ${name} after a start`, AIM, visit, { before: anew })
+      yield await measure(`Opening the ${name} again`, AIM, visit, { before: home })
       if (kind === 'project') {
         yield await measure('A changed task', AIM, ({ changeTask }, turn) => changeTask(0, `Turn ${turn}`))
         yield await measure('A comment', AIM, ({ write, filled }, turn) => write(filled.project, text(`Turn ${turn}`), filled.tasks[0]))

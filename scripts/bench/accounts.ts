@@ -10,6 +10,7 @@ export const LARGE = {
   members: 3000,
   messages: 50_000,
   tasks: 3000,
+  archived: 3000,
   comments: 10_000,
   sheets: 5000,
   entries: 10_000,
@@ -33,6 +34,8 @@ export interface Filled {
   colleague: { phone: string; id: number }
   talk: number
   project: number
+  /** Nearly all that was done there lies in its archive. */
+  oldProject: number
   form: number
   ledger: number
   survey: number
@@ -72,6 +75,12 @@ export function fillAccount(scene: Scene, sizes: Sizes, mark: number): Filled {
   const tasks = range(sizes.tasks).map((at) => scene.item(project, colleague, 'task', taskData(`Task ${at}`, list, at)))
   for (const at of range(sizes.comments)) scene.say(project, colleague, `Comment ${at}`, { parent: tasks[at % tasks.length]! })
 
+  const oldProject = scene.group('PROJECT', 'Last plan', [colleague, own])
+  const oldList = String(scene.item(oldProject, colleague, 'admin_list', { title: 'Done', sort_key: '1' }).rid)
+  for (const at of range(sizes.archived)) scene.item(oldProject, colleague, 'task', taskData(`Old task ${at}`, oldList, at))
+  service.store.run("UPDATE messages SET is_archived = 1 WHERE chat = ? AND data_type = 'task'", groupKey(oldProject.id))
+  scene.item(oldProject, colleague, 'task', taskData('Left over', oldList, 0))
+
   scene.ago(29 * DAYS)
   const asked = (what: object) => [MapValueItem({ key: 'meta-schema', value: StringValue({ text: JSON.stringify(what) }) })]
   const ext = asked([{ tag: 'a', type: 1, title: 'Why', inSummary: true }])
@@ -94,11 +103,11 @@ export function fillAccount(scene: Scene, sizes: Sizes, mark: number): Filled {
   scene.ago(1)
   greet(colleague)
   const read = (group: GroupRow) => scene.read(own, group)
-  ;[talk, project, form, ledger, survey].forEach(read)
+  ;[talk, project, oldProject, form, ledger, survey].forEach(read)
   return {
     phone: phoneOf(1),
     colleague: { phone: phoneOf(2), id: colleague.id },
-    ...{ talk: talk.id, project: project.id, form: form.id, ledger: ledger.id, survey: survey.id },
+    ...{ talk: talk.id, project: project.id, oldProject: oldProject.id, form: form.id, ledger: ledger.id, survey: survey.id },
     list,
     tasks: tasks.map(({ rid }) => BigInt(rid)),
   }
