@@ -5,7 +5,7 @@ import { called, groupItems, last, list, long, moment, number, order, prose, tex
 import type { UiPeer } from '../../app/peers/peer'
 import { personName } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
-import { readTime } from '../../ui/elements/form/element'
+import { timeHere } from './clock'
 import { direction, money } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'
@@ -37,7 +37,7 @@ export interface Transaction {
   senderId: number
   isNew: boolean
   title: string
-  /** When the money moved, in epoch milliseconds. */
+  /** When the money moved, by the clock of whoever wrote it down: the same day for everybody. */
   time: number
   type: TransactionDirection
   /** Decimal text, which no length rounds. */
@@ -73,6 +73,7 @@ const items = groupItems({
   transaction: {
     title: prose,
     transaction_date: called('finance.date', long, moment),
+    transaction_clock: last(text),
     type: direction,
     amount,
     source_id: called('finance.source', long, titleOf),
@@ -115,7 +116,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
       senderId: item.senderId,
       isNew: item.isNew,
       title: item.title,
-      time: readTime(item.transaction_date) || item.date,
+      time: timeHere(item) ?? item.date,
       type: item.type === 'IN' ? 'IN' : 'OUT',
       amount: String(item.amount),
       source: sourceOf.get(item.source_id),

@@ -1,4 +1,5 @@
 import type { Label, Transaction, TransactionDirection } from './book'
+import { writtenAt } from './clock'
 
 /** Hours of the day that stand for its parts; "now" is the hour of saving. */
 export const DAY_TIMES = ['9', '12', '15', '18', '21', 'now'] as const
@@ -37,9 +38,16 @@ export const entryOf = (transaction: Transaction | null, type: TransactionDirect
   memberId: transaction?.memberId ?? null,
 })
 
+/** The categories for a transaction. The own one stays among them, also where it was given to the other direction since. */
+export const categoriesFor = (type: TransactionDirection, categories: readonly Label[], stored?: Transaction | null): readonly Label[] =>
+  categories.filter((label) => label.type === `CAT_${type}` || (stored?.type === type && stored.category === label))
+
 /** The chosen category, unless it belongs to the other direction. */
-export const categoryOf = ({ categoryId, type }: Pick<Entry, 'categoryId' | 'type'>, categories: readonly Label[]): Label | undefined =>
-  categories.find((label) => label.rid === categoryId && label.type === `CAT_${type}`)
+export const categoryOf = (
+  { categoryId, type }: Pick<Entry, 'categoryId' | 'type'>,
+  categories: readonly Label[],
+  stored?: Transaction | null,
+): Label | undefined => categoriesFor(type, categories, stored).find(({ rid }) => rid === categoryId)
 
 /**
  * The fields that a change of the editor writes. Whoever corrects a word leaves the time as it was: the parts of the day are
@@ -61,7 +69,7 @@ export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transact
   }
   return {
     ...(isChanged('title') && { title: entry.title.trim() }),
-    ...(isChanged('day', 'dayTime') && { transaction_date: String(time()) }),
+    ...(isChanged('day', 'dayTime') && writtenAt(time())),
     ...(isChanged('type') && { type: entry.type }),
     ...(isChanged('amount') && { amount: Number.isSafeInteger(Number(entry.amount)) ? Number(entry.amount) : BigInt(entry.amount) }),
     ...(isChanged('sourceId') && { source_id: entry.sourceId }),
@@ -69,6 +77,6 @@ export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transact
     ...((hasNewCategory || isChanged('tagIds')) && {
       tag_ids: [...entry.tagIds, ...(category && stored!.tagIds.includes(category) ? [category] : [])],
     }),
-    ...(hasNewCategory && { category_id: categoryOf(entry, categories)?.rid ?? null }),
+    ...(hasNewCategory && { category_id: categoryOf(entry, categories, stored)?.rid ?? null }),
   }
 }

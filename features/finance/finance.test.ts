@@ -1,12 +1,15 @@
 // @vitest-environment jsdom
+
 import { describe, expect, test } from 'vitest'
 import type { Item } from '../../app/features/plain-items'
 import { LANGUAGE_KEY } from '../../app/texts'
+import { dayIn } from '../../app/texts/calendar'
 import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
-import { entryOf, fieldsOf } from './entry'
+import { timeHere, writtenAt } from './clock'
+import { categoriesFor, entryOf, fieldsOf } from './entry'
 import { shareText } from './report/FinanceReportSummary'
-import { dayOf, monthNames, move, periodOf } from './report/periods'
+import { monthNames, move, periodOf } from './report/periods'
 import { axisEnd, type FinanceReportName, type ReportChoice, reported, seriesOf, yearOf } from './report/reports'
 
 const base = (rid: string, date = 0) => ({ rid, date, senderId: 1, isArchived: false, parentId: null, isNew: false })
@@ -17,7 +20,7 @@ const transaction = (rid: string, time: number, amount: number, more: object = {
   ({
     ...base(rid, time),
     title: rid,
-    transaction_date: String(time),
+    ...writtenAt(time),
     type: amount > 0 ? 'IN' : 'OUT',
     amount: Math.abs(amount),
     source_id: '',
@@ -65,18 +68,33 @@ test('a time that no calendar knows counts as none', () => {
   expect(toBook({ transaction: [odd], admin_source: [], admin_tag: [] }).transactions[0]!.time).toBe(day(4, 21))
 })
 
+test('an entry keeps the day on which it was written down, wherever it is read, unless another program has changed its date', () => {
+  const morning = new Date(2026, 0, 1, 9).getTime()
+  expect(timeHere(writtenAt(morning))).toBe(morning)
+  // Where this morning began ten hours earlier.
+  const written = String(Date.UTC(2025, 11, 31, 19))
+  const item = { transaction_date: written, transaction_clock: `${written} 840` }
+  expect(timeHere(item)).toBe(morning)
+  expect(timeHere({ ...item, transaction_date: String(day(1, 5)) })).toBe(day(1, 5))
+})
+
+test('a category that was given to the other direction still says what its transactions were for', () => {
+  const turned = { ...later!.category!, type: 'CAT_IN' as const }
+  const entry = { ...later!, category: turned }
+  expect(categoriesFor('OUT', [turned], entry)).toEqual([turned])
+  expect(categoriesFor('OUT', [turned], null)).toEqual([])
+  const shown = { report: 'groupTimeChart', time: day(4, 21), type: 'OUT' } as ReportChoice
+  expect(seriesOf({ transactions: [entry], sources: [], categories: [turned], tags: [] }, shown)).toMatchObject([{ id: 'rent' }])
+})
+
 describe('what an edit writes', () => {
   const edit = (changes: object, now = 0) => fieldsOf({ ...entryOf(later!, 'IN', 0), ...changes }, changes, later!, book.categories, now)
 
   test.each([
     ['a word leaves the time as it was', { title: ' Rent ' }, { title: 'Rent' }],
-    ['another day keeps the clock', { day: new Date(2026, 4, 2).getTime() }, { transaction_date: String(day(5, 2)) }],
-    ['a part of the day', { dayTime: '18' }, { transaction_date: String(new Date(2026, 3, 21, 18).getTime()) }],
-    [
-      '"now" is an hour of the day that is shown',
-      { dayTime: 'now' },
-      { transaction_date: String(new Date(2026, 3, 21, 14, 30).getTime()) },
-    ],
+    ['another day keeps the clock', { day: new Date(2026, 4, 2).getTime() }, writtenAt(day(5, 2))],
+    ['a part of the day', { dayTime: '18' }, writtenAt(new Date(2026, 3, 21, 18).getTime())],
+    ['"now" is an hour of the day that is shown', { dayTime: 'now' }, writtenAt(new Date(2026, 3, 21, 14, 30).getTime())],
     ['a category of the other direction goes', { type: 'IN' }, { type: 'IN', category_id: null, tag_ids: ['urgent'] }],
     ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
   ])('%s', (_, changes, written) => expect(edit(changes, new Date(2026, 5, 1, 14, 30).getTime())).toEqual(written))
@@ -123,7 +141,7 @@ describe('reports', () => {
     ['ar', 'أبريل', 3],
   ])('in "%s" months are those of the dates on the page', (language, name, bar) => {
     localStorage.setItem(LANGUAGE_KEY, language)
-    expect(monthNames(day(4, 21))[dayOf(day(4, 21)).month - 1]).toBe(name)
+    expect(monthNames(day(4, 21))[dayIn(day(4, 21)).month - 1]).toBe(name)
     expect(yearOf(book.transactions, day(6, 1)).income[bar]).toBe('500')
     localStorage.removeItem(LANGUAGE_KEY)
   })
@@ -140,8 +158,8 @@ describe('reports', () => {
     const [, end] = periodOf('month', day(4, 20))
     expect(periodOf('month', day(4, 21))[0]).toBe(end)
     const lastOfSixth = new Date(2026, 8, 22, 12).getTime()
-    expect(dayOf(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
-    expect(dayOf(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })
+    expect(dayIn(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
+    expect(dayIn(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })
   })
 
   test.each([

@@ -3,7 +3,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { useHandingOver } from '../../ui/elements/use-saving'
 import { work } from './items'
 
-type Kind = 'task' | 'transaction' | 'time_track'
+type Kind = Parameters<typeof work.add>[1]
 
 /** Sends a new item whole, and of a stored one what was changed. From the first try on, the fields tell what is wrong. */
 export function useItemSaving(peer: UiPeer, kind: Kind, rid: string | undefined, onClose: () => void) {

@@ -1,14 +1,5 @@
-import {
-  type CalendarDate,
-  createCalendar,
-  type DateValue,
-  endOfMonth,
-  fromAbsolute,
-  getLocalTimeZone,
-  startOfMonth,
-  toCalendar,
-  toCalendarDate,
-} from '@internationalized/date'
+import { type CalendarDate, createCalendar, type DateValue, endOfMonth, getLocalTimeZone, startOfMonth } from '@internationalized/date'
+import { dayIn } from '../../app/texts/calendar'
 
 export type CalendarName = 'persian' | 'islamic-umalqura' | 'gregory'
 
@@ -31,7 +22,7 @@ const CONVENTIONS: Readonly<Record<string, Conventions>> = {
 export const conventionsOf = (language: string): Conventions => CONVENTIONS[language] ?? GREGORIAN
 
 export const dayOf = (time: number, calendar: CalendarName = 'gregory', zone = getLocalTimeZone()): CalendarDate =>
-  toCalendar(toCalendarDate(fromAbsolute(time, zone)), createCalendar(calendar))
+  dayIn(time, createCalendar(calendar), zone)
 
 export const startOf = (day: DateValue, zone = getLocalTimeZone()): number => day.toDate(zone).getTime()
 

@@ -14,9 +14,9 @@ import { PeerChip } from '../../../ui/kit/components/fields/PeoplePicker'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { stripAlpha } from '../../../ui/kit/theme/color'
-import type { Book, TransactionDirection } from '../book'
+import type { Book, Transaction, TransactionDirection } from '../book'
 import { currencyName, getCurrency } from '../currency'
-import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
+import { categoriesFor, categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 
 /** In lists of choices: nothing chosen. */
 const OTHER = ''
@@ -33,8 +33,8 @@ export function TransactionFields({
   book: Book
   group: JsGroup
   isReadOnly: boolean
-  /** The amount that is written down. */
-  stored: string | undefined
+  /** Null for a new one. */
+  stored: Transaction | null
   showError: boolean
 }) {
   const intl = useIntl()
@@ -62,22 +62,19 @@ export function TransactionFields({
         value={fields.amount}
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
-        stored={stored}
+        stored={stored?.amount}
         unit={text(currencyName(getCurrency(group)))}
         required
         error={fields.amount === '' ? text('modals.transaction.errors.number') : null}
         showError={showError}
-        autoFocus={stored === undefined}
+        autoFocus={!stored}
         testId="transaction-amount"
       />
       <Select
         {...common}
         labelId="modals.transaction.category"
-        options={[
-          other,
-          ...book.categories.filter(({ type }) => type === `CAT_${fields.type}`).map(({ rid, title }) => ({ id: rid, label: title })),
-        ]}
-        value={categoryOf(fields, book.categories)?.rid ?? OTHER}
+        options={[other, ...categoriesFor(fields.type, book.categories, stored).map(({ rid, title }) => ({ id: rid, label: title }))]}
+        value={categoryOf(fields, book.categories, stored)?.rid ?? OTHER}
         onChange={(id) => set('categoryId', id || null)}
         testId="transaction-category"
       />

@@ -125,14 +125,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
               {text(group.isMember ? 'message.notAllowed' : 'compose.notGroupMember')}
             </Typography>
           )}
-          <TransactionFields
-            draft={draft}
-            book={book}
-            group={group}
-            isReadOnly={!canEdit}
-            stored={transaction?.amount}
-            showError={wasTried}
-          />
+          <TransactionFields draft={draft} book={book} group={group} isReadOnly={!canEdit} stored={transaction} showError={wasTried} />
         </div>
       ) : tab === 'media' ? (
         <ThreadMedia peer={peer} parentId={rid!} empty={<NoFiles openComments={() => setTab('comments')} />} />

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { useGroup } from '../../../app/peers/live'
 import { localizeDigits } from '../../../app/texts'
+import { dayIn } from '../../../app/texts/calendar'
 import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { useName } from '../../../ui/elements/use-name'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -14,7 +15,7 @@ import { currencyName, getCurrency } from '../currency'
 import { FinanceReportSummary } from './FinanceReportSummary'
 import { FinanceTransactionsTable } from './FinanceTransactionsTable'
 import { type Bars, MonthBars } from './MonthBars'
-import { dayOf, monthNames } from './periods'
+import { monthNames } from './periods'
 import { ReportControls } from './ReportControls'
 import { type FinanceReportName, REPORTS, type ReportChoice, reported, seriesOf, yearOf } from './reports'
 
@@ -109,7 +110,7 @@ function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; c
     <MonthBars
       series={series}
       months={months}
-      year={localizeDigits(dayOf(time).year)}
+      year={localizeDigits(dayIn(time).year)}
       currency={currency}
       name={text(`modals.financeReport.reportTypes.${report}`)}
     />

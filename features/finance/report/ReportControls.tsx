@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { dayIn } from '../../../app/texts/calendar'
 import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -12,7 +13,7 @@ import { useUsers } from '../../../ui/kit/hooks/entities'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../../ui/kit/icons'
 import { type Book, personOf } from '../book'
 import { currencyName, getCurrency } from '../currency'
-import { dayOf, inMonth, inYear, monthNames, move, type PeriodUnit, periodOf } from './periods'
+import { inMonth, inYear, monthNames, move, type PeriodUnit, periodOf } from './periods'
 import type { ReportChoice } from './reports'
 
 interface ControlsProps {
@@ -67,7 +68,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
             <Select<number>
               labelId={label}
               options={monthNames(time).map((label, index) => ({ id: index + 1, label }))}
-              value={dayOf(time).month}
+              value={dayIn(time).month}
               onChange={(month) => month && go(inMonth(time, month))}
               isSearchable={false}
               className="min-w-[min(8rem,40vw)] flex-1"
@@ -205,10 +206,10 @@ function WeekText({ time }: Pick<TimeProps, 'time'>) {
 
 /** The years of the book, and those around them. */
 function Year({ book, time, go }: TimeProps & { book: Book }) {
-  const { year } = dayOf(time)
+  const { year } = dayIn(time)
   const years = useMemo(() => {
     const known = [Date.now(), time, ...[book.transactions[0], book.transactions.at(-1)].flatMap((one) => one?.time ?? [])]
-    const all = known.map((one) => dayOf(one).year)
+    const all = known.map((one) => dayIn(one).year)
     const [first, last] = [Math.min(...all) - 1, Math.max(...all) + 1]
     return Array.from({ length: last - first + 1 }, (_, index) => last - index)
   }, [book, time])

@@ -1,7 +1,8 @@
 import { compareNumbers, isNumber, sumNumbers } from '../../../app/texts'
+import { dayIn } from '../../../app/texts/calendar'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { type Book, personOf, type Transaction, type TransactionDirection } from '../book'
-import { dayOf, type PeriodUnit, periodOf } from './periods'
+import { type PeriodUnit, periodOf } from './periods'
 
 export const REPORTS = [
   'dailyReport',
@@ -77,7 +78,7 @@ const PALETTE = ['#4f8ef5', '#f5a524', '#2eb77c', '#8d5ce3', '#e5484d', '#12a5b8
 
 function sums(id: string, title: string, color: string, transactions: readonly Transaction[]): Series {
   const amounts = { IN: Array.from({ length: 12 }, (): string[] => []), OUT: Array.from({ length: 12 }, (): string[] => []) }
-  for (const { time, type, amount } of transactions) amounts[type][dayOf(time).month - 1]!.push(amount)
+  for (const { time, type, amount } of transactions) amounts[type][dayIn(time).month - 1]!.push(amount)
   return { id, title, color, income: amounts.IN.map(sumNumbers), expense: amounts.OUT.map(sumNumbers) }
 }
 
@@ -106,16 +107,22 @@ export function seriesOf({ transactions, sources, categories, tags }: Book, { re
       ),
     )
   }
-  return categories
-    .filter((category) => type === 'showAll' || category.type === `CAT_${type}`)
-    .map(({ rid, title }, index) =>
-      sums(
-        rid,
-        title,
-        color(index),
-        ofYear.filter(({ category }) => category?.rid === rid),
-      ),
-    )
+  return (
+    categories
+      // Also those that were given to the other direction, for what they still hold.
+      .filter(
+        ({ rid, type: own }) =>
+          type === 'showAll' || own === `CAT_${type}` || ofYear.some((one) => one.type === type && one.category?.rid === rid),
+      )
+      .map(({ rid, title }, index) =>
+        sums(
+          rid,
+          title,
+          color(index),
+          ofYear.filter(({ category }) => category?.rid === rid),
+        ),
+      )
+  )
 }
 
 /** Income and expense of the year, as one series. */

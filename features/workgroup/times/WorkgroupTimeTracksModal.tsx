@@ -3,12 +3,12 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { capital } from '../../../app/texts'
+import { dayIn } from '../../../app/texts/calendar'
 import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { DateField, instantOf } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { dayOf } from '../../finance/report/periods'
 import { work } from '../items'
 import { hoursText, totalsOf } from './working-time'
 
@@ -22,7 +22,7 @@ const TOTALS = [
 /** How long the members have worked between two days. */
 export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: DialogProps<'workgroupTimeTracks'>) {
   const intl = useIntl()
-  const [from, setFrom] = useState(() => instantOf(startOfMonth(dayOf(Date.now()))))
+  const [from, setFrom] = useState(() => instantOf(startOfMonth(dayIn(Date.now()))))
   const [until, setUntil] = useState(Date.now)
   const tracks = work.use(peer)?.time_track ?? []
   // Sums over half of them would be wrong.

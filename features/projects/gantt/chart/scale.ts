@@ -1,6 +1,5 @@
 import {
   type CalendarDate,
-  fromAbsolute,
   GregorianCalendar,
   getLocalTimeZone,
   isWeekend,
@@ -8,10 +7,9 @@ import {
   startOfMonth,
   startOfWeek,
   startOfYear,
-  toCalendar,
-  toCalendarDate,
 } from '@internationalized/date'
 import { DATE_LOCALES, formatDateByLocale, getLanguage, isJalali, localizeDigits } from '../../../../app/texts'
+import { dayIn } from '../../../../app/texts/calendar'
 
 // Where times stand in the chart. Columns follow the calendar of the language, so that a month's column is that month; within a
 // column time runs evenly. Nothing here grows with the length of the project: a column is computed when it is asked for.
@@ -129,7 +127,7 @@ const hasJalali = (language: Language) =>
 
 /** The day of a time, in the calendar of the language. */
 const dayOf = (time: number, language: Language): CalendarDate =>
-  toCalendar(toCalendarDate(fromAbsolute(time, zone())), hasJalali(language) ? new PersianCalendar() : new GregorianCalendar())
+  dayIn(time, hasJalali(language) ? new PersianCalendar() : new GregorianCalendar())
 const begin = (day: CalendarDate): number => day.toDate(zone()).getTime()
 
 /** The days off of the language's country. */
