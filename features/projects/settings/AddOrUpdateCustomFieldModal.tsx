@@ -72,6 +72,8 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
         value={fields.type}
         onChange={(type) => set('type', type ?? FormFieldType.EDITTEXT_TEXT_SINGLELINE)}
         options={types.map((id) => ({ id, label: capital(intl.formatMessage({ id: `form.fieldTypes.${id}` })) }))}
+        // The answers of all tasks were given to this one.
+        disabled={!!field}
         testId="custom-field-type"
       />
       {hasOptions(fields.type) && (
