@@ -122,7 +122,8 @@ function TaskEditor({
   // What is being written when somebody takes the task into the archive can still be saved.
   const isArchived = !!task?.isArchived
   const isReadOnly = isGone || (isArchived && !isTouched)
-  const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
+  const isOthers = !!task && task.senderId !== Api.getUid()
+  const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins, isOthers ? stored.customFields : undefined)
   const isComplete = form.title.trim() !== '' && !hasOwnErrors
 
   // Whoever was writing when the task was deleted, or given to others, gets back what was written. For somebody who was taken out of the

@@ -1,3 +1,4 @@
+import { equal } from '../../../app/state'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { computeDependentTaskDates, TaskRelationshipType } from '../dependencies'
@@ -34,13 +35,21 @@ export function datesFromParent(form: TaskForm, parent: CompiledTask | undefined
 /** A field as the form elements know it. */
 export const elementOf = (field: CustomFieldDefinition): FormElement => ({ ...field, tag: field.tag ?? field.title })
 
-/** Whether all own fields that this person may fill in are in order. */
+/**
+ * Whether all own fields that this person may fill in are in order. `stands` holds the answers of somebody else: those that aren't touched
+ * stay as they are, whatever a field has asked for since.
+ */
 export const areCustomFieldsValid = (
   fields: readonly CustomFieldDefinition[],
   values: TaskForm['customFields'],
   isAdmin: boolean,
+  stands?: TaskForm['customFields'],
 ): boolean =>
-  fields.every((field) => !field.tag || (field.readOnlyForNonAdmins && !isAdmin) || !problemOf(elementOf(field), values[field.tag] ?? null))
+  fields.every(({ tag, ...field }) => {
+    if (!tag || (field.readOnlyForNonAdmins && !isAdmin)) return true
+    const value = values[tag] ?? null
+    return (stands && equal(value, stands[tag] ?? null)) || !problemOf(elementOf({ tag, ...field }), value)
+  })
 
 /** A task that follows no other. */
 export const NO_PARENT = {
