@@ -38,8 +38,8 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
   const statusName = useStatusName()
   const { filters } = useBoardView(group.id)
   const project = useProject(group)
-  // Everybody who has a task, since the members of a large group aren't all loaded.
-  const people = useUsers({ ids: [...new Set(project?.tasks.flatMap(({ memberIds }) => memberIds))] })
+  // Everybody who has a task, since the members of a large group aren't all loaded, and who is chosen without one.
+  const people = useUsers({ ids: [...new Set([...filters.persons, ...(project?.tasks ?? []).flatMap(({ memberIds }) => memberIds)])] })
   const set = (changes: Partial<typeof filters>) => filterBy(group.id, changes)
   return (
     <>

@@ -13,7 +13,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { Project } from '../use-project'
-import { useBoardView } from '../view'
+import { filterBy, useBoardView } from '../view'
 import { addList, attempt, moveList, updateTask } from '../writes'
 import { suggestSimpleCards } from './advice'
 import { scrollAtEdge, useDropTarget } from './drag'
@@ -29,6 +29,13 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   // Typing comes first, the cards follow.
   const filters = useDeferredValue(view.filters)
   const isIncomplete = useUpToDate(peer) === 'loading'
+
+  // Nobody could take away a tag that was deleted: the filter no longer shows it.
+  const { tags } = view.filters
+  useEffect(() => {
+    const left = tags.filter((rid) => project.tags.some((tag) => tag.rid === rid))
+    if (left.length < tags.length) filterBy(group.id, { tags: left })
+  }, [tags, project.tags, group.id])
 
   const archived = project.tasks.filter(({ isArchived }) => isArchived).length
   const isSuggested = !setting(group, 'meta-show-simple-card', false) && !hasSimpleCards
