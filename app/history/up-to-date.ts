@@ -25,20 +25,20 @@ export const fetchAll = (peer: UiPeer): void => void loadAll(peer).catch((error)
  * Whether all of a group was here once, and has caught up. Starts the load if the group was never opened. Without a connection what was
  * whole once stays so, since nothing newer can be had; a bar on the screen says that. `part`: a board does without the archive.
  */
-export function useUpToDate(peer: UiPeer, part: 'all' | 'in use' = 'all'): 'loading' | 'catching up' | 'yes' {
+export function useUpToDate(peer: UiPeer | null, part: 'all' | 'in use' = 'all'): 'loading' | 'catching up' | 'yes' {
   const inUse = useLoadStatus(peer, IN_USE)
   const archive = useLoadStatus(peer, ARCHIVE)
   // Also when the group has to be loaded anew.
   const isUnknown = inUse === null || archive === null
   const isOnline = useOnline()
   // biome-ignore lint/correctness/useExhaustiveDependencies: as said, and once more with each new connection
-  useEffect(() => fetchAll(peer), [peer, isUnknown, isOnline])
+  useEffect(() => void (peer && fetchAll(peer)), [peer, isUnknown, isOnline])
   const isWhole = wasLoaded(inUse) && (part === 'in use' || wasLoaded(archive))
   // What is shown stays while a group is loaded anew.
   const [shown, setShown] = useState('')
-  if (isWhole && shown !== peer.key) setShown(peer.key)
+  if (peer && isWhole && shown !== peer.key) setShown(peer.key)
   const isSyncing = useConnection() === 'updating'
-  const isBusy = useIsBusy(peer.key)
+  const isBusy = useIsBusy(peer?.key ?? '')
   const isBehind = isSyncing || isBusy
   const [isLate, setLate] = useState(false)
   useEffect(() => {
@@ -46,12 +46,12 @@ export function useUpToDate(peer: UiPeer, part: 'all' | 'in use' = 'all'): 'load
     const timer = setTimeout(() => setLate(isBehind), PATIENCE)
     return () => clearTimeout(timer)
   }, [isBehind])
-  if (!isWhole && shown !== peer.key) return 'loading'
+  if (!isWhole && shown !== peer?.key) return 'loading'
   return isLate ? 'catching up' : 'yes'
 }
 
 /** How far the load is for which a screen waits. */
-export function useLoading(peer: UiPeer): { progress: number; hasFailed: boolean } {
+export function useLoading(peer: UiPeer | null): { progress: number; hasFailed: boolean } {
   const inUse = useLoadStatus(peer, IN_USE)
   const archive = useLoadStatus(peer, ARCHIVE)
   // Without a connection it goes on by itself later.

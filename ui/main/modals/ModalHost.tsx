@@ -98,6 +98,7 @@ function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean 
   }
   const dialog: DialogAround = {
     written,
+    home: homeOf(entry as Parameters<typeof homeOf>[0]),
     isLive: () => isMounted.current && isStillOpen(),
     reopen: () => openAgain(name, fieldsOf(entry), written),
     onWrite() {
@@ -154,7 +155,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
   const close = () => {
     if (ModalStore.getState()[name]?.opening === opening) closeModal(name)
   }
-  const home = homeOf(entry as Parameters<typeof homeOf>[0])
+  const { home } = dialog
   const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== from
   return (
     <FailedDialog

@@ -32,6 +32,8 @@ export type Written = Map<string, Typed>
 
 export interface DialogAround {
   written: Written
+  /** The conversation that it belongs to. */
+  home?: string | undefined
   reopen: () => void
   /** Hears that something else is written. */
   onWrite?: () => void
