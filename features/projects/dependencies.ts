@@ -1,4 +1,5 @@
-import { isTime } from './days'
+import { isKeptDay } from '../../app/texts'
+import { addDays, isTime } from './days'
 import type { ProjectTask } from './model'
 
 // A task may follow another one: some of its dates then come from its parent's, and are never stored.
@@ -19,11 +20,17 @@ type Task = Pick<
 >
 type Dates = Pick<ProjectTask, 'startDate' | 'dueDate'>
 
-/** Nothing for what lies beyond every calendar: another program may have written any number of days. */
-const dateAt = (time: number): string | undefined => (isTime(time) ? String(time) : undefined)
+/**
+ * A date so many days later. Another program may keep a day as its midnight somewhere, and not every day has 24 hours. Nothing for what lies
+ * beyond every calendar: it may also have written any number of days.
+ */
+const moved = (date: string, days: number): string | undefined => {
+  const time = isKeptDay(Number(date)) ? Number(date) + days * DAY : addDays(Number(date), days)
+  return isTime(time) ? String(time) : undefined
+}
 
 export const addDaysToDate = (date: string | undefined, days: number | undefined): string | undefined =>
-  !date || !days || days < 0 ? undefined : dateAt(Number(date) + days * DAY)
+  !date || !days || days < 0 ? undefined : moved(date, days)
 
 /** When a task ends: its due date, or its start and how long it takes. */
 export const getTaskEndDate = (task: Pick<Task, 'startDate' | 'dueDate' | 'approximateTime'>): string | undefined =>
@@ -32,19 +39,19 @@ export const getTaskEndDate = (task: Pick<Task, 'startDate' | 'dueDate' | 'appro
 /** The dates of a task that follow from its parent; the others are its own. */
 export function computeDependentTaskDates(parent: Omit<Task, 'rid'>, child: Omit<Task, 'rid'>): Dates {
   const type = child.relationshipType ?? TaskRelationshipType.START_START
-  const offset = (child.timeRelationshipDuration ?? 0) * DAY * (child.timeRelationshipType === 1 ? 1 : -1)
+  const offset = (child.timeRelationshipDuration ?? 0) * (child.timeRelationshipType === 1 ? 1 : -1)
   const days = child.approximateTime
   if (type === TaskRelationshipType.END_END) {
     const end = getTaskEndDate(parent)
     if (!end) return {}
-    const dueDate = dateAt(Number(end) + offset)
-    const startDate = dueDate && days && dateAt(Number(dueDate) - days * DAY)
+    const dueDate = moved(end, offset)
+    const startDate = dueDate && days && moved(dueDate, -days)
     return { ...(dueDate && { dueDate }), ...(startDate && { startDate }) }
   }
   const from =
     type === TaskRelationshipType.START_START ? parent.startDate : type === TaskRelationshipType.START_END ? getTaskEndDate(parent) : null
   if (!from) return {}
-  const startDate = dateAt(Number(from) + offset)
+  const startDate = moved(from, offset)
   const dueDate = addDaysToDate(startDate, days)
   return { ...(startDate && { startDate }), ...(dueDate && { dueDate }) }
 }
