@@ -20,13 +20,10 @@ import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
-import { answerTo, deadlineOf, questionsFor, resultOf, round, scoreOf } from './scores'
+import { answerTo, deadlineOf, latenessOf, questionsFor, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { momentText, statusId } from './texts'
 import { Words } from './Words'
-
-/** A sheet that is handed in by the clock takes some seconds. */
-const LATE_FROM = 30_000
 
 /** One answer sheet, question by question. Administrators correct it here. */
 export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: DialogProps<'examSubmission'>) {
@@ -47,6 +44,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
   const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY
+  const lateness = latenessOf(definition, sheet)
   const grade = async (adminPassed: boolean) => {
     // A result hands the sheet in. Answers may still be on their way, also when the time is over: somebody was without a network.
     if (sheet.status === ExamAnswerState.ANSWERING && !(await ask('modals.confirm.gradeUnfinished'))) return
@@ -110,10 +108,9 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             </Fact>
             <Fact id="modals.examSubmissions.duration">
               {sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}
-              {/* Who had no network sends the answers later. */}
-              {sheet.endTime !== null && sheet.endTime > deadline + LATE_FROM && (
+              {lateness > 0 && (
                 <span className="block font-normal text-warning text-xs leading-5">
-                  <FormattedMessage id="exam.submission.late" values={{ duration: durationText(sheet.endTime - deadline) }} />
+                  <FormattedMessage id="exam.submission.late" values={{ duration: durationText(lateness) }} />
                 </span>
               )}
             </Fact>

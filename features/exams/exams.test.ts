@@ -15,7 +15,7 @@ import {
 } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
-import { countRecounted, deadlineOf, resultOf } from './scores'
+import { countRecounted, deadlineOf, latenessOf, resultOf } from './scores'
 import { type ExamAnswer, readAnswers, type Sheet } from './sheets'
 
 beforeAll(() => loadTexts('fa'))
@@ -103,6 +103,9 @@ test('an attempt ends with its own time or with the exam, whichever comes first'
   expect(deadline({ duration_limit: 10 })).toBe(1_600_000)
   expect(deadline({ duration_limit: 10, end_time: 1_200_000 })).toBe(1_200_000)
   expect(deadline({ end_time: 9_000_000 })).toBe(9_000_000)
+  // The clock itself needs a moment to hand it in.
+  const lateness = (endTime: number) => latenessOf(exam({ duration_limit: 10 }), { startTime: 1_000_000, endTime })
+  expect([1_500_000, 1_605_000, 1_660_000].map(lateness)).toEqual([0, 0, 60_000])
 })
 
 test.each([

@@ -54,3 +54,12 @@ export function deadlineOf({ durationLimit, endTime }: ExamDefinition, startTime
   const ends = [...(durationLimit > 0 ? [startTime + durationLimit * 60_000] : []), ...(endTime === null ? [] : [endTime])]
   return ends.length > 0 ? Math.min(...ends) : null
 }
+
+/** A sheet that is handed in by the clock takes some seconds. */
+const LATE_FROM = 30_000
+
+/** By how much a sheet came too late: who had no network sends his answers afterwards. 0 where it came in time. */
+export function latenessOf(definition: ExamDefinition, { startTime, endTime }: Pick<Sheet, 'startTime' | 'endTime'>): number {
+  const late = (endTime ?? 0) - (deadlineOf(definition, startTime) ?? Number.POSITIVE_INFINITY)
+  return late > LATE_FROM ? late : 0
+}

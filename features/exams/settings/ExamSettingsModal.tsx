@@ -26,7 +26,7 @@ import {
   saveDefinition,
   timeProblems,
 } from '../definition'
-import { countRecounted, deadlineOf } from '../scores'
+import { countRecounted, deadlineOf, latenessOf } from '../scores'
 import { ExamAnswerState, readSheets, type Sheet } from '../sheets'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
@@ -77,8 +77,11 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
     const [open, done] = [true, false].map((isOpen) => sheets.filter(({ status }) => (status === ExamAnswerState.ANSWERING) === isOpen))
     const isOver = (exam: ExamDefinition, { startTime }: Sheet) => (deadlineOf(exam, startTime) ?? Number.POSITIVE_INFINITY) <= serviceNow()
     const ended = open!.filter((sheet) => !isOver(before, sheet) && isOver(fields, sheet))
-    const mayDo = async (id: string, count: number) => count === 0 || ask({ id: `modals.confirm.${id}`, values: { count } })
-    return (await mayDo('endExams', ended.length)) && mayDo('recountExams', countRecounted(before.questions, questions, done!))
+    const late = done!.filter((sheet) => latenessOf(before, sheet) === 0 && latenessOf(fields, sheet) > 0)
+    const counts = { endExams: ended.length, lateExams: late.length, recountExams: countRecounted(before.questions, questions, done!) }
+    for (const [id, count] of Object.entries(counts))
+      if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count } }))) return false
+    return true
   }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
     // A new question is one for those who hand in from now on.

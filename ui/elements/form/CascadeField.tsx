@@ -1,5 +1,5 @@
 import { Fragment, useEffect } from 'react'
-import { useIntl } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import { capital } from '../../../app/texts'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { Select } from '../../kit/components/fields/Select'
@@ -75,11 +75,11 @@ export function CascadeField({
 }
 
 export function CascadeNames({ element, value }: { element: FormElement; value: string }) {
-  const { all, isLoading } = useCascade(element)
+  const { all, isLoading, problem } = useCascade(element)
   if (isLoading) return <Spinner className="size-4" />
   const chosen = readIds(value)
-  // The list can't be had now: what was chosen isn't gone.
-  if (all.length === 0) return chosen.length > 0 ? '…' : '-'
+  // Without the list nobody knows its names. What was chosen isn't gone.
+  if (all.length === 0 && chosen.length > 0) return problem ? <FormattedMessage id={`form.errors.cascade.${problem}`} /> : '…'
   const names = chosen.map((id) => nameOf(all, id) ?? <GoneOption />)
   return names.length > 0 ? names.flatMap((name, at) => [at > 0 && ' - ', <Fragment key={at}>{name}</Fragment>]) : '-'
 }
