@@ -23,8 +23,10 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const text = (id: string) => intl.formatMessage({ id })
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { questions } = useSurveySchema(useGroup(gid))
-  const all = sheets.use(peer)?.submission
   const upToDate = useUpToDate(peer)
+  const stored = sheets.use(peer)?.submission
+  // Of a part of the answers any result would be wrong.
+  const all = upToDate === 'loading' ? undefined : stored
   const [tab, setTab] = useState('')
   return (
     <ModalFrame
@@ -38,7 +40,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
       title={text('survey.results')}
       testId="survey-results"
     >
-      <CatchingUp isShown={upToDate === 'loading' || upToDate === 'catching up'} />
+      <CatchingUp isShown={upToDate === 'catching up'} />
       {questions.length === 0 || !all ? (
         <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} text={all && text('survey.noAnswers')} />
       ) : (
