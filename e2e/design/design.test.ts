@@ -5,6 +5,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { build, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { weakTexts } from './contrast'
+import { brokenRules } from './rules'
 
 const root = path.resolve(import.meta.dirname, '../..')
 const outDir = mkdtempSync(path.join(tmpdir(), 'design-'))
@@ -62,7 +63,8 @@ test.each([
       return Math.max(main.scrollWidth - main.clientWidth, document.documentElement.scrollWidth - innerWidth)
     })
     const weak = await page.evaluate(weakTexts)
-    if (overflow > 0 || weak.length > 0) found[name] = { overflow, weak }
+    const broken = await brokenRules(page)
+    if (overflow > 0 || weak.length + broken.length > 0) found[name] = { overflow, weak, broken }
   }
   await page.close()
   expect(found).toEqual({})

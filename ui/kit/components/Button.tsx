@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode, Ref } from 'react'
 import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
 import { capital } from '../../../app/texts'
+import { useKitTexts } from '../texts'
 import { cssColor, cssContrast, type KitColor } from './colors'
 import { cx } from './cx'
 import { Spinner } from './Spinner'
@@ -66,6 +67,7 @@ export function Button({
   ref,
   ...rest
 }: ButtonProps) {
+  const text = useKitTexts()
   const colors = { '--tint': cssColor(color) ?? 'var(--color-primary)', '--on-tint': cssContrast(color), borderRadius: rounded }
   return (
     <BaseButton
@@ -84,12 +86,17 @@ export function Button({
       )}
       style={{ ...colors, ...style } as CSSProperties}
     >
-      <span className={cx('inline-flex min-w-0 items-center justify-center gap-2', isBusy && 'invisible')}>
+      <span className={cx('inline-flex min-w-0 items-center justify-center gap-2', isBusy && 'opacity-0')}>
         {startIcon}
         {/* Many texts are written small, to serve inside sentences too. */}
         {truncateText ? <span className="truncate">{capital(children)}</span> : capital(children)}
       </span>
-      {isBusy && <Spinner className="absolute size-4.5" />}
+      {isBusy && (
+        <>
+          <Spinner className="absolute size-4.5" />
+          <span className="sr-only">{text('loading')}</span>
+        </>
+      )}
     </BaseButton>
   )
 }
