@@ -50,7 +50,7 @@ test('tasks are written, moved, finished and discussed, and are there after a re
 
   // The same by keyboard, there and back.
   for (const way of ['move-down', 'move-up']) {
-    await card(sara, 'Dig').focus()
+    await card(sara, 'Dig').getByRole('button').first().focus()
     await sara.keyboard.press('Shift+F10')
     await sara.getByTestId(way).press('Enter')
     await expect

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, use, useState } from 'react'
+import { type MouseEvent, memo, use, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
@@ -73,11 +73,11 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
     // By keyboard there is no point of the pointer.
     if (canHaveMenu) showMenu(event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : event.currentTarget)
   }
+  const facts = useId()
   return (
+    // Its title is the button, and the one of the menu stands beside that: nobody reaches a button within a button.
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press anywhere does the same as one on the title
     <div
-      role="button"
-      tabIndex={0}
-      aria-pressed={onChoose && isChosen}
       data-rid={rid}
       data-testid={`project-task-${isPending ? 'pending-' : ''}${title}`}
       {...drag.props}
@@ -89,7 +89,7 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       }}
       onContextMenu={menu}
       className={cx(
-        'group/card relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 outline-offset-[-2px] transition-[box-shadow,opacity,border-color] hover:shadow-3',
+        'group/card relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 transition-[box-shadow,opacity,border-color] hover:shadow-3',
         drag.isDragging && 'opacity-40',
         hasMenu && 'shadow-3',
         isChosen && 'border-primary',
@@ -109,7 +109,14 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       {task.isConfidential && isConfidentialProjectGroup(group) && <Confidential />}
       <div className="flex items-start gap-2">
         {onChoose && <Tick isOn={!!isChosen} />}
-        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={title}>
+        <div
+          role="button"
+          tabIndex={0}
+          aria-pressed={onChoose && isChosen}
+          aria-describedby={isSimple ? undefined : facts}
+          title={title}
+          className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5 outline-none after:pointer-events-none after:absolute after:inset-0 after:rounded-xl after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
+        >
           {fields.has('taskNum') && number !== undefined && (
             <bdi dir="ltr" className="text-typo-secondary">
               #{localizeDigits(number)}
@@ -118,19 +125,25 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
           <bdi>
             <EmojiText text={title} />
           </bdi>
-        </p>
+        </div>
         {/* Not every phone has a long press that opens menus, and few people try the right button. */}
-        {canHaveMenu && <CardMenuButton isHidden={!isTouch} onOpen={showMenu} />}
+        {canHaveMenu && <CardMenuButton name={title} isHidden={!isTouch} onOpen={showMenu} />}
       </div>
-      {!isSimple && <Details task={task} group={group} />}
+      {!isSimple && (
+        <div id={facts} className="contents">
+          <Details task={task} group={group} />
+        </div>
+      )}
     </div>
   )
 })
 
 function CardMenuButton({
+  name,
   isHidden,
   onOpen,
 }: {
+  name: string
   /** Shown while the pointer is on the card. */ isHidden: boolean
   onOpen: (at: MenuAnchor) => void
 }) {
@@ -145,7 +158,7 @@ function CardMenuButton({
     >
       <IconButton
         size="small"
-        aria-label={text('more')}
+        aria-label={`${text('more')}: ${name}`}
         tooltip={false}
         // By keyboard the menu key opens it on the card itself.
         excludeFromTabOrder={isHidden}
@@ -263,7 +276,7 @@ function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
               dir="ltr"
             >
               <counter.Icon className="w-4" />
-              {localizeDigits(counter.value)}
+              <span aria-hidden="true">{localizeDigits(counter.value)}</span>
             </span>
           ),
       )}
