@@ -94,6 +94,7 @@ const TEXTS = {
   stateSent: ['فرستاده شد', 'Sent', 'أُرسلت', 'Gönderildi'],
   stateRead: ['خوانده شد', 'Read', 'قُرئت', 'Okundu'],
   statePending: ['در حال ارسال', 'Sending', 'قيد الإرسال', 'Gönderiliyor'],
+  selected: ['انتخاب‌شده', 'Selected', 'محددة', 'Seçili'],
   muted: ['بی‌صدا', 'Muted', 'مكتوم', 'Sessiz'],
   verified: ['تأییدشده', 'Verified', 'موثّق', 'Doğrulanmış'],
   emoji: ['ایموجی', 'Emoji', 'رموز تعبيرية', 'Emoji'],

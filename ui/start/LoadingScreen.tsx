@@ -57,7 +57,11 @@ export function LoadingScreen({ progress = 0 }: { progress?: number }) {
         {shown > 0 ? (
           <ProgressLine value={shown} className="w-56" />
         ) : (
-          <div role="progressbar" className="h-1 w-56 animate-pulse rounded-full bg-primary opacity-50" />
+          <div
+            role="progressbar"
+            aria-label={intl.formatMessage({ id: 'loading.loading' })}
+            className="h-1 w-56 animate-pulse rounded-full bg-primary opacity-50"
+          />
         )}
         <span dir="ltr" className="mt-auto pb-4 text-typo-secondary text-xs">
           Ver {APP_VERSION}

@@ -4,6 +4,7 @@ import { usePending } from '../../../app/bridge/pending'
 import { commaText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { useKitTexts } from '../../kit/texts'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type MessageItemProps } from '../row/MessageItem'
 import { DateDivider, OfflineNotice, SafeChatNotice, UnreadDivider } from './dividers'
@@ -25,6 +26,7 @@ interface ListRowProps extends MessageItemProps {
 export const ListRow = memo(function ListRow({ above, unreadLine, day, isTurn, mark, ...item }: ListRowProps) {
   const { message, state } = item
   const intl = useIntl()
+  const text = useKitTexts()
   const spoken = useSpoken()
   const isGoing = usePending(message.rid) === 'delete'
   return (
@@ -33,6 +35,7 @@ export const ListRow = memo(function ListRow({ above, unreadLine, day, isTurn, m
       role="listitem"
       aria-label={commaText([
         day,
+        item.isSelected && text('selected'),
         unreadLine === 'shown' && intl.formatMessage({ id: 'message.unread' }),
         spoken(message, state, item.group),
       ])}

@@ -28,6 +28,7 @@ export function AccessFields({
   return (
     <>
       <RadioField
+        aria-label={text('modals.dialogInfo.dialogManagement.group.typeLabel')}
         value={access}
         onChange={(next) => onChange({ access: next ?? 'private' })}
         options={kinds.map((id) => ({
@@ -39,6 +40,7 @@ export function AccessFields({
       />
       {access === 'public' && (
         <TextField
+          aria-label={text('modals.dialogInfo.group.id')}
           value={shortName}
           onChange={(typed) => {
             setRefused(!isShortName(typed))

@@ -54,11 +54,11 @@ export function ProgressLine({ value, className }: { value: number; className?: 
       aria-valuenow={Math.round(done)}
       aria-valuemin={0}
       aria-valuemax={100}
-      className={cx('h-1 overflow-hidden rounded-full bg-background-backgroundDark', className)}
+      className={cx('h-1 overflow-hidden rounded-full bg-background-backgroundDark forced-colors:border', className)}
     >
       {/* Another width would have the page laid out anew for each picture of its way there. */}
       <div
-        className="h-full origin-left bg-primary transition-transform duration-300 rtl:origin-right"
+        className="h-full origin-left forced-color-adjust-none bg-primary transition-transform duration-300 rtl:origin-right"
         style={{ transform: `scaleX(${done / 100})` }}
       />
     </div>

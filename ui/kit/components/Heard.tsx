@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 
 /** Until somebody has typed or pressed on: only the last of several is news. */
 const SETTLED = 500
+const GONE = 5000
 
 let region: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -18,7 +19,11 @@ function say(text: string): void {
   }
   clearTimeout(timer)
   region.textContent = ''
-  timer = setTimeout(() => (region!.textContent = text), SETTLED)
+  timer = setTimeout(() => {
+    region!.textContent = text
+    // Who reads on through the page later would find it there, as if it still held.
+    timer = setTimeout(() => (region!.textContent = ''), GONE)
+  }, SETTLED)
 }
 
 /** Says a text whenever it changes. */

@@ -89,7 +89,7 @@ export function GanttBar({ task, span, place, filled, expected, edge, canDrag, o
       style={style}
     >
       <span
-        className="absolute inset-y-0 left-0 bg-[color-mix(in_oklab,var(--bar)_32%,var(--color-background-paper))]"
+        className="absolute inset-y-0 left-0 bg-[color-mix(in_oklab,var(--bar)_32%,var(--color-background-paper))] forced-colors:border-e-4"
         style={{ width: `${filled}%`, ...(task.color_progress && { backgroundColor: task.color_progress }) }}
       />
       {expected !== null && (

@@ -110,7 +110,7 @@ export function Header({
         <div
           key={column}
           aria-current={column === current ? 'date' : undefined}
-          className="absolute text-center text-typo-secondary aria-[current]:font-bold aria-[current]:text-primary"
+          className="absolute text-center text-typo-secondary aria-[current]:font-bold aria-[current]:text-typo-primary"
           style={{ ...lower, left: column * mode.columnWidth, width: mode.columnWidth }}
         >
           <span

@@ -138,7 +138,7 @@ export function useRefusing(
 
 /**
  * Label above, notice below. The notice's line is always there, so that nothing moves when an error appears, and it stands nearer to its own
- * field than to the next. Where nothing can be changed, what stands there is read all the same: it isn't fainter than 4.5 to 1.
+ * field than to the next. Where nothing can be changed, what stands there is read all the same: it isn't fainter than 4.5 to 1, so the notice stays as it is.
  */
 export function FieldFrame({
   id,
@@ -160,7 +160,7 @@ export function FieldFrame({
   children: ReactNode
 }) {
   return (
-    <div className={cx('flex min-w-0 flex-col break-words', disabled && 'opacity-70', className)}>
+    <div className={cx('flex min-w-0 flex-col break-words', disabled && '[&>:not(:last-child)]:opacity-70', className)}>
       {name && (
         <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
           {capital(name)}
