@@ -14,7 +14,7 @@ import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { MessageExtrasContext, useChat, useListed } from '../chat-context'
 import type { RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
-import { onListKey, useRowFocus } from './keys'
+import { onListClick, onListKey, useRowFocus } from './keys'
 import { ListRow } from './ListRow'
 import { PinnedMessageBar } from './PinnedMessageBar'
 import { ScrollToBottomButton } from './ScrollToBottomButton'
@@ -120,6 +120,7 @@ export function MessageList({
           role="list"
           aria-label={kitText('messages')}
           onKeyDown={(event) => onListKey(event, keys)}
+          onClick={(event) => onListClick(event, keys)}
           onFocus={onRowFocus}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
           tabIndex={0}

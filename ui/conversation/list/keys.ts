@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { isPressed } from '../../kit/page/hands'
 
 interface RowKeys {
@@ -24,11 +24,20 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
     next.focus({ preventScroll: true })
     next.scrollIntoView({ block: 'nearest' })
   } else if (row && ((key === 'Enter' && !isPressed(row)) || key === 'ContextMenu' || (key === 'F10' && shiftKey))) {
-    const { left, top, height } = (row.querySelector('[data-testid=bubble]') ?? row).getBoundingClientRect()
-    openMenu(row.dataset.rid!, { x: left + 24, y: top + Math.min(height, 32) })
+    openMenu(row.dataset.rid!, placeOn(row))
   } else if (row && key === ' ' && !isPressed(row)) select(row.dataset.rid!)
   else return
   event.preventDefault()
+}
+
+/** A screen reader's press reaches the row itself; a finger or a mouse always meets something in it. */
+export function onListClick({ target }: MouseEvent, { openMenu }: RowKeys): void {
+  if (target instanceof HTMLElement && rowAt(target) === target) openMenu(target.dataset.rid!, placeOn(target))
+}
+
+function placeOn(row: HTMLElement): { x: number; y: number } {
+  const { left, top, height } = (row.querySelector('[data-testid=bubble]') ?? row).getBoundingClientRect()
+  return { x: left + 24, y: top + Math.min(height, 32) }
 }
 
 /** When the row that has the keyboard goes, as after it was deleted, its neighbour takes over. Returns what the list does on focus. */

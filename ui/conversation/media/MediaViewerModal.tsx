@@ -97,7 +97,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
               )}
             </div>
             {items.length > 1 && (
-              <span dir="ltr" className="px-3 text-sm text-white/80" data-testid="media-place">
+              <span role="status" dir="ltr" className="px-3 text-sm text-white/80" data-testid="media-place">
                 {localizeDigits(`${index + 1} / ${items.length}`)}
               </span>
             )}
@@ -146,7 +146,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
             </IconButton>
           </header>
           {/* Logos and stamps are often dark, on nothing. */}
-          <div className="relative min-h-0 flex-1 [&_.yarl\_\_slide\_image]:bg-white pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
+          <div className="relative min-h-0 flex-1 [&_.yarl\_\_button:focus-visible]:outline-2! [&_.yarl\_\_button:focus-visible]:outline-white! [&_.yarl\_\_button:focus-visible]:-outline-offset-4! [&_.yarl\_\_slide\_image]:bg-white pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
             <Lightbox
               open
               close={onClose}
