@@ -8,6 +8,7 @@ import { ask } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useChanges } from '../../../ui/elements/use-changes'
 import { Failure } from '../../../ui/kit/components/Failure'
@@ -127,7 +128,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
         <Tabs
           items={TABS.map((id) => ({
             id,
-            label: intl.formatMessage({ id: `exam.settings.settingsModal.${id}` }),
+            label: capital(intl.formatMessage({ id: `exam.settings.settingsModal.${id}` })),
             testId: `exam-settings-${id}`,
             content: content[id],
           }))}

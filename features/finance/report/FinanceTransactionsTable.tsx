@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
-import { formatDateByLocale } from '../../../app/texts'
+import { capital, formatDateByLocale } from '../../../app/texts'
 import { cutOff } from '../../../ui/conversation/text/direction'
 import { PersonName, PersonPicture } from '../../../ui/elements/Person'
 import { UnderWay } from '../../../ui/elements/UnderWay'
@@ -137,7 +137,7 @@ function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<Vir
       id: 'category',
       title: title('finance.category'),
       width: '0.9fr',
-      render: ({ category }) => category?.title ?? <span className="text-typo-secondary">{text('finance.defaultCategory')}</span>,
+      render: ({ category }) => category?.title ?? <span className="text-typo-secondary">{capital(text('finance.defaultCategory'))}</span>,
     },
     {
       id: 'amount',
@@ -188,7 +188,7 @@ function Tags({ tags }: Pick<Transaction, 'tags'>) {
 function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPeer; open: RowsProps['open'] }) {
   const intl = useIntl()
   const { type, title, category, amount, time } = transaction
-  const categoryTitle = category?.title ?? intl.formatMessage({ id: 'finance.defaultCategory' })
+  const categoryTitle = category?.title ?? capital(intl.formatMessage({ id: 'finance.defaultCategory' }))
   return (
     <button
       type="button"

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
-import { percentText } from '../../../app/texts'
+import { capital, percentText } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -35,7 +35,7 @@ export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
         <p className="flex items-baseline gap-2 text-sm text-typo-primary">
           <span>{intl.formatMessage({ id: 'modals.dialogInfo.group.project.projectProgress.title' })}</span>
           <span className="truncate text-typo-secondary text-xs">
-            {intl.formatMessage({ id: `menu.projectProgress.baseOn${isByConfirmed ? 'Confirmed' : 'Finished'}Tasks` })}
+            {capital(intl.formatMessage({ id: `menu.projectProgress.baseOn${isByConfirmed ? 'Confirmed' : 'Finished'}Tasks` }))}
           </span>
         </p>
         <div className="mt-2 flex items-center gap-3" data-testid="projectProgress-progressBar">

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
+import { capital } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
@@ -24,7 +25,7 @@ export default withGroup<'projectStatus'>(function ProjectStatusModal({ group, d
         onChange={(status) => set('status', status ?? '0')}
         options={STATES.map((state, index) => ({
           id: String(index),
-          label: intl.formatMessage({ id: `modals.projectStatus.states.${state}` }),
+          label: capital(intl.formatMessage({ id: `modals.projectStatus.states.${state}` })),
         }))}
       />
     </ProjectSettingsDialogShell>

@@ -86,7 +86,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
           {hasTimes && isRight ? hoursText(minutesOf(areTimesKept ? track : trackOf(fields))) : '–'}
         </span>
       </p>
-      <p className="mb-2 text-typo-secondary text-xs">{intl.formatMessage({ id: `${TEXTS}.durationOfMiscellaneousWork` })}</p>
+      <p className="mb-2 text-typo-secondary text-xs">{capital(intl.formatMessage({ id: `${TEXTS}.durationOfMiscellaneousWork` }))}</p>
       <div className="flex gap-3">
         <Select<number>
           {...other}

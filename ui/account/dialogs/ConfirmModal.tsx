@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { groupKind } from '../../../app/texts'
+import { capital, groupKind } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -77,7 +77,7 @@ export default function ConfirmModal({
         </div>
       )}
       <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
-        {intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> })}
+        {capital(intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> }))}
       </Typography>
       {done.map((line) => (
         <Typography key={line} variant="body2" color="secondary" className="pt-1 leading-6">

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -18,7 +19,7 @@ export default function InfoModal({ isOpen, onClose, textId, text = '' }: Dialog
   // It may hold the only copy of what somebody wrote, which the service has refused: until it is put away, the next page shows it again.
   const [, keep] = useKept('text', '')
   useEffect(() => keep(text), [keep, text])
-  const message = textId ? intl.formatMessage({ id: textId }) : text
+  const message = textId ? capital(intl.formatMessage({ id: textId })) : text
   return (
     <ModalFrame
       isOpen={isOpen && comes !== 'later'}

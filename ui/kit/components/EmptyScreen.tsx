@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { capital } from '../../../app/texts'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { Spinner } from './Spinner'
@@ -29,12 +30,12 @@ export function EmptyScreen({
       {isBusy && progress === undefined && <Spinner className="size-8 border-3 text-primary" />}
       {title && (
         <Typography variant="subtitle1" component="p" fontWeight="medium">
-          {title}
+          {capital(title)}
         </Typography>
       )}
       {text && (
         <Typography variant="body2" color="textSecondary" className="max-w-sm text-balance">
-          {text}
+          {capital(text)}
         </Typography>
       )}
       {progress !== undefined && <ProgressLine value={progress} className="mt-1 w-48" />}

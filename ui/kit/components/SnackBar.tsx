@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { createValue, useStore } from '../../../app/state'
+import { capital } from '../../../app/texts'
 import { CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { Button } from './Button'
@@ -52,7 +53,7 @@ function Bar({ bar: { id, text: line, action, duration, isError }, testId, class
       )}
     >
       {isError && <span className="size-2 shrink-0 rounded-full bg-[#ff8096]" />}
-      <span className="min-w-0 flex-1 py-1 pe-2">{line}</span>
+      <span className="min-w-0 flex-1 py-1 pe-2">{capital(line)}</span>
       {action && (
         <Button
           size="small"

@@ -151,8 +151,8 @@ test('a menu at a button has its place also after one that was opened by a right
 })
 
 test.each([
-  ['refused', new Error('refused'), 'common.simpleError'],
-  ['too large', new FileTooLarge(), 'file.tooLarge'],
+  ['refused', new Error('refused'), 'Common.simpleError'],
+  ['too large', new FileTooLarge(), 'File.tooLarge'],
 ])('what was not saved says why: %s', (_, error, text) => {
   show(<Failure error={error} />)
   expect(screen.getByRole('alert').textContent).toBe(text)
