@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { loadTexts } from '../../app/texts'
+import { withChoices } from '../../ui/elements/form/choices'
 import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
 import { RULES, readAnswers, type Sheet } from './sheets'
@@ -31,6 +32,12 @@ test('results count what was answered, also with choices that are gone', () => {
       { id: 'x', label: '', count: 1 },
     ],
   })
+  // By its name, where that was kept.
+  const { bars } = resultOf({ ...question(1, ['a']), ...withChoices(question(1, ['a', 'x']), question(1, ['a']).choices) }, sheets, yesNo)
+  expect(bars.map(({ label, isGone }) => [label, isGone])).toEqual([
+    ['A', false],
+    ['X', true],
+  ])
   const stars = [sheet([{ q_id: 'q1', rate: '5.0' }]), sheet([{ q_id: 'q1', rate: '2.0' }]), sheet([{ q_id: 'q1', rate: '0.0' }])]
   expect(resultOf(question(0), stars, yesNo)).toMatchObject({ count: 2, average: 3.5 })
 })
