@@ -65,7 +65,7 @@ test('a request from last year is approved with all its answers, though the form
   await sara.getByTestId('form-field-type').click()
   await sara.getByRole('option', { name: 'File', exact: true }).click()
   await sara.getByTestId('form-field-title').fill('Scan')
-  await sara.getByTestId('form-field-required').check({ force: true })
+  await sara.getByTestId('form-field-required').press(' ')
   await editor.getByTestId('submit-button').click()
   await sara.getByTestId('form-fields-save').click()
   await sara.getByTestId('form-fields').waitFor({ state: 'detached' })
@@ -81,7 +81,7 @@ test('a request from last year is approved with all its answers, though the form
   // Nobody shows such words by a switch that is about the next ones.
   await openForm()
   await change('Remark')
-  await sara.getByTestId('form-field-forUser').check({ force: true })
+  await sara.getByTestId('form-field-forUser').press(' ')
   await editor.getByTestId('submit-button').click()
   await sara.getByTestId('form-fields-save').click()
   await sara.getByTestId('confirm-modal').filter({ hasText: 'Remark' }).filter({ hasText: '1 submission' }).waitFor()

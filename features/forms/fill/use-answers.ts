@@ -221,7 +221,7 @@ export function useAnswers({
     const answering = (given: Answers): Answering => ({ answers: answersOf({ stored, given }), before: first, isForeign: false })
     tellDeleted(filledIn(dropped(before.defined, defined, answering(given), answering(next)), given))
     now.current.given = next
-    setGiven(next)
+    setGiven((held) => held && renamed(held, before.defined, defined))
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})

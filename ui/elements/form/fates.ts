@@ -18,12 +18,12 @@ export interface Answering {
  * What becomes of an answer:
  * - "asked": it is shown, and has to fit what the form asks for;
  * - "stands": it is shown, and was settled before, whatever the form asks for by now. Nobody makes up answers in another's name;
- * - "stays": it isn't shown, since the form was changed after it was given;
+ * - "stays": it isn't shown, but not because of this edit: the form was changed after it was given;
  * - "goes": what was answered just now hides it.
  */
 export type Fate = 'asked' | 'stands' | 'stays' | 'goes'
 
-/** Decides for each element of a form what becomes of its answer. A definition changes, work stays: an edit takes away only what it changes. */
+/** Decides for each element of a form what becomes of its answer. An edit takes away only what it hides itself. */
 export function fatesIn(elements: readonly FormElement[]): (element: FormElement, answering: Answering) => Fate {
   const { isShown, hangsOn } = evaluateDisplayConditions(elements)
   return (element, { answers, before, isForeign }) => {
@@ -32,8 +32,7 @@ export function fatesIn(elements: readonly FormElement[]): (element: FormElement
     if (!before) return isThere ? 'asked' : 'goes'
     const isChanged = (one: string) => !equal(answers[one] || null, before[one] || null)
     if (!isThere) return hangsOn(tag, isChanged) ? 'goes' : 'stays'
-    if (isChanged(tag)) return 'asked'
-    if (!isForeign) return 'asked'
+    if (!isForeign || isChanged(tag)) return 'asked'
     const isSettled = !hasNothing(before[tag] ?? null) || (!isByAdmins(element) && isShown(tag, before))
     // What fills itself would say something about whoever opens it now.
     return isSettled || type === FormFieldType.USER_INFORMATION ? 'stands' : 'asked'
