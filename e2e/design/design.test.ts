@@ -95,6 +95,9 @@ test('on a low window a dialog scrolls, and nothing in it or in a calendar is cu
   const framed = page.getByTestId('framed')
   await framed.waitFor()
   expect(await framed.evaluate((box) => box.scrollHeight - box.clientHeight)).toBeLessThanOrEqual(0)
+  // It holds nothing but text, which takes no focus.
+  await page.keyboard.press('End')
+  await expect.poll(() => framed.evaluate((box) => box.parentElement!.scrollTop)).toBeGreaterThan(0)
 
   await page.goto(addressOf('page=fields&language=ar'))
   await page

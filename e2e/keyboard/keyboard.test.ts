@@ -1,0 +1,41 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// Whoever has no mouse, or doesn't see where it is.
+
+let program: Program
+let sara: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: true })
+  sara = await program.open()
+  await logIn(sara, '9121111111')
+})
+afterAll(() => program?.close())
+
+test('Enter on "next" leads into the next page of a form, and a second one sends nothing', async () => {
+  await sara.getByTestId('recent-item').filter({ hasText: 'درخواست مرخصی' }).click()
+  await sara.getByTestId('field-f2').press('Enter')
+  await sara.getByRole('option', { name: 'مرخصی روزانه' }).press('Enter')
+  await sara.getByTestId('field-f3').pressSequentially('14051020')
+  await sara.getByTestId('field-f4').fill('2')
+  await sara.getByTestId('form-next').press('Enter')
+  // Its first question asks for people.
+  await expect.poll(() => sara.evaluate(() => document.activeElement?.getAttribute('data-testid'))).toBe('field-f6')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('userSelection-search').waitFor()
+  await sara.keyboard.press('Escape')
+  expect(await sara.getByTestId('form-success').count()).toBe(0)
+})
+
+test('the arrows go through messages, of which the day, the kind and the words are said', async () => {
+  await sara.getByTestId('recent-item').filter({ hasText: 'نگار صدر' }).click()
+  const said = () => sara.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? '')
+  await sara.getByTestId('message-list').focus()
+  for (const expected of [/^شما، /, /^نگار صدر، عکس، طرح دو: شب، /, /^نگار صدر، عکس، /, /^\S+ \S+ \S+، نگار صدر، سه طرح/]) {
+    await sara.keyboard.press('ArrowUp')
+    await expect.poll(said).toMatch(expected)
+  }
+  expect(program.complaints).toEqual([])
+})
