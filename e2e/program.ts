@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, firefox, type Page } from 'playwright-core'
 import { inject } from 'vitest'
 import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
 
@@ -23,8 +23,38 @@ export interface Program {
 /** Only to end what hangs: on a busy machine everything takes many times as long. */
 export const PATIENCE = 120_000
 
+export type Engine = 'chromium' | 'firefox' | 'webkit'
+
+const launch = {
+  chromium: () =>
+    chromium.launch({
+      executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+      // A microphone that beeps, and nobody who has to allow it.
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    }),
+  // Newer versions of playwright-core than 1.64 ask for what Firefox 153 can't do (`emulation.setMediaFeaturesOverride`).
+  firefox: () =>
+    firefox.launch({
+      channel: 'moz-firefox',
+      executablePath: '/usr/bin/firefox-esr',
+      firefoxUserPrefs: { 'media.navigator.streams.fake': true, 'media.navigator.permission.disabled': true },
+    }),
+  webkit: () => firefox.launch({ channel: 'moz-firefox', executablePath: path.join(import.meta.dirname, 'engines', 'webkit.mjs') }),
+}
+
+/** What other browsers than Chromium need before the page runs. */
+function beOther() {
+  // As if it were typed: otherwise the page doesn't hear of it, and it can't be undone.
+  const insert = (text: string) => void document.execCommand('insertText', false, text)
+  Object.defineProperty(window, '__pw_bidiInsertText', { get: () => insert, set() {} })
+  if (location.protocol === 'http:') localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
+}
+
 /** The built page, a gateway and a browser, as somebody has them after `npm start`. */
-export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): Promise<Program> {
+export async function startProgram(
+  options: Omit<GatewayOptions, 'data'> = {},
+  engine = (process.env.ENGINE ?? 'chromium') as Engine,
+): Promise<Program> {
   const data = mkdtempSync(path.join(tmpdir(), 'program-'))
   const { pages, builtFor, keySeed } = inject('program')
   let port = options.port ?? 0
@@ -35,11 +65,7 @@ export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): 
   }
   const gateway = await start()
   const server = await servePages(pages, builtFor, new URL(gateway.url).host)
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
-    // A microphone that beeps, and nobody who has to allow it.
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  })
+  const browser = await launch[engine]()
   const program: Program = {
     gateway,
     // Listening on a port, its address is never a path.
@@ -49,6 +75,7 @@ export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): 
     async open(given) {
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce', ...given })
       context.setDefaultTimeout(PATIENCE)
+      if (engine !== 'chromium') await context.addInitScript(beOther)
       const page = await context.newPage()
       page.on('pageerror', (error) => program.complaints.push(error.message))
       page.on('console', (line) => {

@@ -65,13 +65,25 @@ function apt(...args) {
   }
 }
 
+/** Installs Debian's packages, where that is possible. */
+function install(what, ...packages) {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return
+  console.log(`Installing ${what} for the browser tests …`)
+  apt('update', '-qq') && apt('install', '-y', '-qq', '--no-install-recommends', ...packages)
+}
+
 /** The path of a Chromium; installs Debian's where that is possible. Undefined when there is none to be had. */
 export function ensureChromium() {
-  const found = findChromium()
-  if (found) return found
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium for the browser tests …')
-    apt('update', '-qq') && apt('install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-core')
-  }
+  if (!findChromium()) install('Chromium', 'chromium', 'fonts-noto-core')
   return findChromium()
+}
+
+/** What the short way through other browsers needs: Firefox, and Safari's engine with a screen that nobody sees. */
+const OTHERS = { Firefox: ['firefox-esr'], WebKit: ['WebKitWebDriver', 'Xvfb'] }
+
+/** Installs the other browsers where that is possible. Names those that are not to be had. */
+export function missingEngines() {
+  const missing = () => Object.keys(OTHERS).filter((name) => !OTHERS[name].every(onPath))
+  if (missing().length > 0) install(missing().join(' and '), 'firefox-esr', 'webkit2gtk-driver', 'xvfb')
+  return missing()
 }

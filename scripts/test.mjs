@@ -1,7 +1,7 @@
 // The one proof: types, lint, arrows, all tests, and the program as it ships in a real browser.
 import { spawn } from 'node:child_process'
 import path from 'node:path'
-import { ensureChromium, ensurePackages, root } from './setup.mjs'
+import { ensureChromium, ensurePackages, missingEngines, root } from './setup.mjs'
 
 ensurePackages()
 const chromium = ensureChromium()
@@ -10,6 +10,10 @@ if (!chromium) {
   process.exit(1)
 }
 process.env.CHROMIUM_PATH = chromium
+const missing = missingEngines()
+if (missing.length > 0)
+  console.log(`Left out, as this machine has no ${missing.join(' and no ')}: the short way through the program there.`)
+process.env.MISSING_ENGINES = missing.join(' ').toLowerCase()
 
 const bin = (name) => path.join(root, 'node_modules', '.bin', process.platform === 'win32' ? `${name}.cmd` : name)
 const times = []

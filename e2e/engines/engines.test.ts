@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { logIn, startProgram } from '../program'
+
+// One short way through the program in the browsers that the other tests don't open.
+
+/** Persian texts that are wider or narrower than the same text by itself: their letters have come apart. */
+const tornTexts = (page: Page) =>
+  page.evaluate(() => {
+    const torn: string[] = []
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+    const alone = document.body.appendChild(document.createElement('span'))
+    Object.assign(alone.style, { position: 'absolute', whiteSpace: 'pre' })
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      if (alone.contains(text) || !/^[\u0620-\u06ff]{2}/.test(text.data)) continue
+      const place = document.createRange()
+      place.selectNode(text)
+      const { font, letterSpacing } = getComputedStyle(text.parentElement!)
+      Object.assign(alone.style, { font, letterSpacing })
+      alone.textContent = text.data
+      const [line, another] = place.getClientRects()
+      if (line && !another && Math.abs(line.width - alone.getBoundingClientRect().width) > 2) torn.push(text.data)
+    }
+    alone.remove()
+    return torn
+  })
+
+test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (engine, { skip }) => {
+  skip(Boolean(process.env.MISSING_ENGINES?.includes(engine)), 'not on this machine')
+  const program = await startProgram({}, engine)
+  const page = await program.open()
+  await logIn(page, '9121111111')
+  await page.getByTestId('recent-item').filter({ hasText: 'Daniel' }).click()
+  const field = page.getByTestId('compose-field')
+  const bubble = (text: string) => page.getByTestId('bubble').filter({ hasText: text })
+  await field.click()
+  expect(await tornTexts(page)).toEqual([])
+
+  for (const text of ['See you at ten', 'ساعت ده می‌بینمت']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Delete')
+    await page.keyboard.press('Control+z')
+    expect(await field.inputValue()).toBe(text)
+    await page.keyboard.press('Control+z')
+    expect(await field.inputValue()).not.toBe(text)
+    await page.keyboard.press('Control+Shift+z')
+    expect(await field.inputValue()).toBe(text)
+    await page.keyboard.press('Enter')
+    await bubble(text).locator('[data-state=sent]').waitFor()
+  }
+
+  await page.getByTestId('attachment-input').setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') })
+  await page.getByTestId('attachment-send').click()
+  await bubble('plan.txt').locator('[data-state=sent]').waitFor()
+
+  await page.getByTestId('create-group-button').click()
+  await page.getByTestId('group-type-project').click()
+  await page.getByTestId('createGroup-groupName').fill('باغ')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('create-group-confirm-button').click()
+  await page.getByTestId('addItemButton').click()
+  const task = (title: string) => page.getByTestId(`project-task-${title}`)
+  for (const title of ['Dig', 'Plant']) {
+    await page.getByTestId('addTaskToList').first().click()
+    await page.getByTestId('taskModalTitleField').fill(title)
+    await page.getByTestId('saveTaskModal').click()
+    await task(title).waitFor()
+  }
+  const first = page.locator('[data-rid]').first()
+  await first.filter({ hasText: 'Plant' }).waitFor()
+  // By its menu: who drives these browsers can't drop anything.
+  await task('Dig').click({ button: 'right' })
+  await page.getByTestId('move-up').click()
+  await first.filter({ hasText: 'Dig' }).waitFor()
+  expect(await tornTexts(page)).toEqual([])
+
+  await page.getByTestId('drawerButton').first().click()
+  await page.getByText('کیف پول', { exact: true }).click()
+  await page.getByTestId('wallet-charge').click()
+  await page.getByTestId('wallet-amount').fill('300000')
+  const payment = page.context().waitForEvent('page')
+  await page.getByTestId('wallet-submit').click()
+  // A browser that keeps the page back wants another press; in the other nobody asks.
+  page
+    .getByTestId('confirm-modal-confirm-button')
+    .click()
+    .catch(() => {})
+  await (await payment).waitForURL(/payment/)
+  expect(program.complaints).toEqual([])
+  await program.close()
+})
