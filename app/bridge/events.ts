@@ -6,7 +6,7 @@ import { writtenText } from '../chat/composer'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { areItemsAwaited, handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
-import { archivingDone, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
+import { archivingDone, forgetItems, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
 import { tellLateWords } from '../features/late-words'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
@@ -258,6 +258,7 @@ class Inbox {
     // Whoever takes back what still waited to be sent needs no word of it.
     for (const rid of rids) settle(rid, true)
     unmarkPending(rids)
+    await forgetItems(this.peer, rids)
     await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
     // When the newest message was deleted, the list of conversations shows the one before.
     if (newest && dates.some((date) => Number(date) >= newest.fullDate.getTime())) {
@@ -309,7 +310,7 @@ export function onEntityEvent(event: EntityEvent): void {
     if (event.content === 'dialogsloadcomplete') loadPreferences()
   } else if ('peer' in event) {
     // At once: edits are heard when they arrive, too.
-    if (event.content === 'dialogdelete') outdateItems(event.peer)
+    if (event.content === 'dialogdelete') void (event.keepsUnsent ? outdateItems : forgetItems)(event.peer)
     inboxOf(event.peer).add(event)
   }
 }

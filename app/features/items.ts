@@ -236,6 +236,9 @@ export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, abou
   if (item) outbox().hear(peer, rid, { data: item.data, ...about })
 }
 
+/** Some items were deleted, or the whole conversation. */
+export const forgetItems = async (peer: UiPeer, rids?: readonly string[]): Promise<void> => made?.forgetVersions(peer, rids)
+
 /** All items of a conversation are loaded anew. */
 export const outdateItems = (peer: UiPeer): void => made?.outdate(peer)
 

@@ -170,6 +170,10 @@ export class Outbox {
     await Promise.all(undone.map(({ from, to, date }) => this.change(peer, rid, { from, to, isQuiet: true, newerThan: date })))
   }
 
+  /** The service has deleted some items, or the whole conversation. */
+  forgetVersions = (peer: UiPeer, rids?: readonly string[]): Promise<void> =>
+    this.versions.forget((key) => (rids ? rids.some((rid) => key === keyOf(peer, rid)) : key.startsWith(keyOf(peer, ''))))
+
   /** All items of a conversation are loaded anew. */
   outdate = (peer: UiPeer): void => this.versions.outdate(peer.key)
 

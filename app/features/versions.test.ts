@@ -31,6 +31,18 @@ test('of an item that is changed again and again only the latest versions are re
   expect(versions.current('g1 1', members())?.has('v280')).toBe(true)
 })
 
+test('of what was deleted no version is remembered', async () => {
+  const stored = new Map<string, KeptVersions>()
+  const versions = await heardBy(stored)
+  for (const key of ['g1 1', 'g1 2']) versions.hear(key, { data: { title: 'secret' }, by: 2, date: 1 })
+  await versions.forget((key) => key === 'g1 1')
+  await versions.whenSaved()
+  expect([...stored].map(([key, { versions }]) => [key, versions.length])).toEqual([
+    ['g1 1', 0],
+    ['g1 2', 1],
+  ])
+})
+
 test('whoever makes each version from the first one makes nobody remember them all', async () => {
   const stored = new Map<string, KeptVersions>()
   const versions = await heardBy(stored)

@@ -220,6 +220,15 @@ export class Versions {
     for (const [key, known] of this.items) if (key.startsWith(`${peerKey} `)) known.isCurrent = false
   }
 
+  /** What was deleted leaves no words behind. */
+  async forget(isGone: (key: string) => boolean): Promise<void> {
+    await this.loaded
+    for (const key of [...this.items.keys()].filter(isGone)) {
+      this.items.delete(key)
+      this.save(key)
+    }
+  }
+
   private save(key: string): void {
     this.unsaved.add(key)
     this.saving ??= (async () => {
