@@ -2,7 +2,7 @@ import type { Table } from 'dexie'
 import { pageStorage } from '../../api/page-storage'
 import { tell } from '../notices'
 import { equal } from '../state'
-import { type Database, isOutOfRoom, openDatabase, reopenDatabase } from '../storage/database'
+import { type Database, DatabasesRefused, isOutOfRoom, openDatabase, reopenDatabase } from '../storage/database'
 import type { MessageRow } from './message'
 import type { Piece, Pieces } from './pieces'
 
@@ -122,7 +122,7 @@ export class MessageRows {
   private fail(error: unknown): void {
     console.error(`The messages of ${this.name} can't be stored`, error)
     // Where the browser keeps nothing at all, the start has said so.
-    if (pageStorage.isKept) tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
+    if (pageStorage.isKept) tell(isOutOfRoom(error) ? 'storage.full' : DatabasesRefused.getState() ? 'storage.refused' : 'storage.broken')
     reopenDatabase(this.name)
     this.retryAt = performance.now() + RETRY_AFTER
     clearTimeout(this.retry)

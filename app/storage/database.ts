@@ -1,4 +1,5 @@
 import Dexie, { type Table } from 'dexie'
+import { createValue } from '../state'
 
 export { liveQuery } from 'dexie'
 
@@ -26,6 +27,13 @@ const losses = new Set<(name: string) => void>()
 
 /** Hears of databases that had to be made anew: what was loaded into them has to be loaded again. */
 export const onDatabaseLost = (hear: (name: string) => void): void => void losses.add(hear)
+
+/** Whether the browser's settings, or a rule of the company, allow this page no databases. Emptying its storage can't help then. */
+export const DatabasesRefused = createValue(false)
+
+function noteRefusal(error: Partial<Error> | null): void {
+  if (error?.name === 'SecurityError' || error?.message?.includes('denied permission')) DatabasesRefused.set(true)
+}
 
 /** The key of a table can't be changed once it is made. */
 function hasOtherKeys({ result, transaction }: IDBOpenDBRequest, tables: readonly Table[]): boolean {
@@ -65,8 +73,16 @@ function openInForm(name: string, version: number | undefined, tables: () => rea
     }
   }
   const open = () => {
-    request = indexedDB.open(name, version)
-    request.onerror = (event) => asked.onerror?.call(request, event)
+    try {
+      request = indexedDB.open(name, version)
+    } catch (error) {
+      noteRefusal(error as Error)
+      throw error
+    }
+    request.onerror = (event) => {
+      noteRefusal(request.error)
+      asked.onerror?.call(request, event)
+    }
     request.onblocked = (event) => asked.onblocked?.call(request, event)
     request.onupgradeneeded = (event) => (hasOtherKeys(request, tables()) ? makeAnew() : asked.onupgradeneeded?.call(request, event))
     request.onsuccess = (event) => (hasOtherKeys(request, tables()) ? makeAnew() : asked.onsuccess?.call(request, event))

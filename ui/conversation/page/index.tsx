@@ -1,9 +1,12 @@
 import { Suspense, use } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { featureOf } from '../../../app/features/registry'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { useStore } from '../../../app/state'
+import { DatabasesRefused } from '../../../app/storage/database'
 import { ComposeSection } from '../../composer/compose/section'
 import { Coming } from '../../kit/components/Coming'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -84,6 +87,10 @@ const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
 
 function FeatureView(props: FeatureViewProps) {
   const { View } = use(loadScreen(props.group.type))
+  const intl = useIntl()
+  // What such a group holds is read from databases; messages do without.
+  const isRefused = useStore(DatabasesRefused) && props.group.type !== 'workgroup'
+  if (isRefused && featureOf(props.group.type)?.code) return <EmptyScreen text={intl.formatMessage({ id: 'storage.refused' })} />
   return (
     <div className="min-h-0 flex-1 overflow-hidden">
       <View {...props} />
