@@ -12,9 +12,6 @@ export const SAID: ReadonlySet<string | undefined> = new Set([
   'forwarded_form',
 ])
 
-/** Groups in which answers, submissions and questions are between a member and the administrators. */
-export const BETWEEN_TWO: ReadonlySet<string> = new Set(['EXAM', 'EDUCATION', 'FORM', 'SURVEY'])
-
 /**
  * Stands in an item of which somebody gets only its place among others, since it is hidden from him. The service writes it for such
  * readers and never stores it. Whatever is written back with it was made without the rest, so the service keeps that.

@@ -1,4 +1,3 @@
-import { BETWEEN_TWO } from '../api/items'
 import { MAX_VALUE_BYTES } from '../engine/schema/binary'
 import { decode, encode } from '../engine/schema/codec'
 import { AdminSettings, Group, GroupFull, GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
@@ -40,6 +39,8 @@ export interface MemberRow {
   is_moderator: number
 }
 
+/** Answers, submissions and questions are between a member and the administrators. */
+const BETWEEN_TWO = new Set<WireGroupType>(['EXAM', 'EDUCATION', 'FORM', 'SURVEY'])
 /** Only administrators speak there. */
 const ANNOUNCING = new Set<WireGroupType>(['CHANNEL', 'WEBCHANNEL', 'NETWORK', 'ORGAN', 'SHOWCASE'])
 /** Every member may change the items, not only who made them. */

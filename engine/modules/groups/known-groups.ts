@@ -1,6 +1,5 @@
 import { parseJson } from '../../../api/exact-json'
 import { answersForAdmins } from '../../../api/form-answers'
-import { BETWEEN_TWO } from '../../../api/items'
 import { list, record } from '../../../api/read'
 import { decodeGroup, encodeGroup, type Group, makeGroup } from '../../model/group'
 import { groupPeer } from '../../model/peer'
@@ -102,14 +101,15 @@ export class KnownGroups extends CoreModule {
   }
 
   /**
-   * Whether the own user gets to read more there now, or less: the service tells nothing of what was written before. What others said to the
+   * Whether the own user may read more there now, or less: the service tells nothing of what was written before. What others said to the
    * administrators is loaded by whoever has become one, and who is none any more keeps only his own. Some answers in a form are for
    * administrators, until its fields say otherwise.
    */
   private async isReadOtherwise(before: Group, { gid, groupType, canEditAdmins, ext }: Group): Promise<boolean> {
     if (canEditAdmins === before.canEditAdmins)
       return groupType === 'FORM' && !canEditAdmins && ext !== before.ext && fieldsOfAdmins(ext) !== fieldsOfAdmins(before.ext)
-    if (groupType !== 'GROUP') return BETWEEN_TWO.has(groupType)
+    // Who reads what in groups that carry work the service alone knows.
+    if (groupType !== 'GROUP') return groupType !== 'CHANNEL'
     try {
       return !(await this.request(api.LoadAdminSettings({ groupPeer: this.groupOutPeer(gid) }))).settings.showMessagesToMembers
     } catch (failure) {
