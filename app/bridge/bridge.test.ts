@@ -461,7 +461,10 @@ test('deleting a message empties the quotes of it and brings back the message be
   // Nobody looks at that conversation.
   const { NoticeStore } = await import('../notices')
   expect(NoticeStore.getState()).toMatchObject([{ textId: 'message.notSentTo', values: { name: 'Other' } }])
+  const { whenSent } = await import('./outcomes')
+  const waiting = whenSent('4')
   await page.hear({ content: 'messagedelete', peer: CHAT, rids: ['4'], dates: [new Date(start + 4)] })
+  await waiting // an answer may wait for a file that its writer takes back
   expect(sent).toEqual(['last 1', 'last 1'])
 })
 

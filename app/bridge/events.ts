@@ -6,7 +6,16 @@ import { writtenText } from '../chat/composer'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { areItemsAwaited, handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
-import { archivingDone, forgetItems, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
+import {
+  archivingDone,
+  forgetItems,
+  outdateItems,
+  recallVersion,
+  refused,
+  reloadItems,
+  tellUnsent,
+  whenVersionsSaved,
+} from '../features/items'
 import { tellLateWords } from '../features/late-words'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'

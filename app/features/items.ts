@@ -114,7 +114,7 @@ async function rulesOf(peer: UiPeer): Promise<Rules> {
   return rulesIn(await featureOf(group.type)?.code?.(), group)
 }
 
-async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
+async function storedItem(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
   let row = await stored()
   if (!row) {
@@ -177,7 +177,7 @@ const outbox = (): Outbox => {
     saveVersions,
     rulesOf,
     whenReady,
-    newest,
+    stored: storedItem,
     async write(peer, rid, { dataType, data }, isQuiet) {
       try {
         return await Api.writeItem(peer, rid, buildJsonMessage(dataType, data), isQuiet)

@@ -69,7 +69,7 @@ export interface Waiting {
   to: Data
   isQuiet?: boolean
   knew?: Json
-  /** What the same person did on other devices until then is older, by the service's clock. */
+  /** What the same person decided on other devices up to this time, by the service's clock, gives way to this change. */
   newerThan?: number
 }
 

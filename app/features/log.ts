@@ -6,6 +6,9 @@ import type { Done } from './judge'
 
 // The service only takes whole items, so a write can cover what somebody else wrote just before. Therefore each version names itself and
 // the one that it was made from: what its author did is the difference between the two.
+//
+// Other programs don't name theirs. For them alone there are `nearest`, `differing`, `plainly`, `AGAIN`, `left`, and `undoneAt` with `STALE`;
+// outside of this file `doAgain` (`outbox.ts`) and `hasOwn` (`versions.ts`). Once nobody uses such a program any more, these can go.
 
 /** One version of an item, as the service told of it. */
 export interface Version {
@@ -76,7 +79,10 @@ interface Entry {
   data: Data
   /** What others did before it, and this version doesn't hold. */
   lacks: ReadonlySet<Entry>
-  /** What of that was covered by programs that don't say from what they made a version. Whoever did it does it again: see `undoneAt`. */
+  /**
+   * Those among them that a program covered which doesn't name its versions. Only their authors put these back, by `undoneAt`; all others
+   * take them for undone.
+   */
   left: ReadonlySet<Entry>
   /** What its author did; null for nothing. Compared when somebody asks. */
   deed?: Data | null
@@ -191,7 +197,7 @@ export class Log {
     const judged = own && this.names.get(own.id)
     let start = Math.min(end, judged?.at ?? end) - 1
     const isSame = (one: Entry) => {
-      // What came late says more than was done in it.
+      // A write that came late holds changes that count elsewhere: what stands there isn't what all before it makes.
       if (lacks.has(one) || this.done.has(one.name) || one.lacks.size > lacks.size) return false
       let count = 0
       for (const other of lacks) if (other.at < one.at) count++

@@ -40,7 +40,7 @@ class Service {
       saveVersions: async (items) => void (this.versions = items),
       rulesOf: async () => ({ note: rules }),
       whenReady: async () => {},
-      newest: async () => ({ dataType: 'note', data: this.item }) as JsonEnvelope,
+      stored: async () => ({ dataType: 'note', data: this.item }) as JsonEnvelope,
       write: (_, __, { data }) =>
         new Promise((resolve, reject) => {
           const answer = (error?: Error) => {

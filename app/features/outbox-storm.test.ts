@@ -198,7 +198,7 @@ class Device {
       },
       rulesOf: async () => this.rules,
       whenReady: () => (!isOn() ? never : this.isReady ? Promise.resolve() : new Promise((done) => this.waiting.push(done))),
-      newest: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
+      stored: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
       write: (_, __, item) => (isOn() ? this.write(item.data as Data) : never),
       ownId: () => this.person,
       createId: () => `${++this.storm.ids}`,

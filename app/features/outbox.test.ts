@@ -64,7 +64,7 @@ class Device {
       },
       rulesOf: () => whenOn(this.rules),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
-      newest: () => whenOn(this.item),
+      stored: () => whenOn(this.item),
       write: async (peer, rid, { dataType, data }, isQuiet) => {
         this.writes++
         return whenOn(await api.writeItem(peer, rid, buildJsonMessage(dataType, data), isQuiet))
@@ -357,7 +357,7 @@ test('hundreds of changes that others have made while the line was cut do not ho
     saveVersions: async () => {},
     rulesOf: async () => ({ note: { fields: { story: { ...lines, diff } } } }),
     whenReady: () => (written.length === 1 ? new Promise((resolve) => (goOn = resolve)) : Promise.resolve()),
-    newest: async () => item,
+    stored: async () => item,
     write: async (_peer, _rid, next) => {
       if (written.push(next) === 1) return new Promise((resolve) => (cut = resolve))
       outbox.hear(peer, '5', { data: next.data, by: null, date: 1000 })

@@ -36,7 +36,7 @@ export interface World extends VersionStore {
   /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
   whenReady(peer: UiPeer, rid: string): Promise<void>
   /** As it is stored here. Rejects where there is none. */
-  newest(peer: UiPeer, rid: string): Promise<JsonEnvelope>
+  stored(peer: UiPeer, rid: string): Promise<JsonEnvelope>
   /** Gives false when there was no answer: whether it has arrived, shows once the program is up to date. */
   write(peer: UiPeer, rid: string, item: JsonEnvelope, isQuiet: boolean): Promise<boolean>
   ownId(): number
@@ -107,7 +107,7 @@ export class Outbox {
     const names = Object.keys(change.to)
     if (!names.every((name) => change.from && name in change.from)) {
       // What isn't in `seen` was changed from the item as it is now.
-      const item = await this.world.newest(queue.peer, queue.rid).catch(() => null)
+      const item = await this.world.stored(queue.peer, queue.rid).catch(() => null)
       if (item) {
         const { data } = this.withChanges(await this.world.rulesOf(queue.peer), queue, item, change)
         change.from = { ...Object.fromEntries(names.map((name) => [name, data[name] ?? null])), ...change.from }
@@ -165,7 +165,7 @@ export class Outbox {
     const key = keyOf(peer, rid)
     if (!this.versions.hasOwn(key)) return
     const rules = await this.world.rulesOf(peer)
-    const { dataType } = await this.world.newest(peer, rid)
+    const { dataType } = await this.world.stored(peer, rid)
     const undone = this.versions.current(key, wholeOf(rules[dataType]))?.undoneAt(at) ?? []
     await Promise.all(undone.map(({ from, to, date }) => this.change(peer, rid, { from, to, isQuiet: true, newerThan: date })))
   }
@@ -291,7 +291,7 @@ export class Outbox {
       const rules = await this.world.rulesOf(peer)
       const owner = await this.ownerOf(rules, queue)
       // No `await` from here until the write: the item must still be the newest version then.
-      const item = await this.world.newest(peer, rid)
+      const item = await this.world.stored(peer, rid)
       if (queue.changes.length === 0) return refusals
 
       const { dataType } = item
@@ -318,7 +318,7 @@ export class Outbox {
       } else {
         const all = log.all()
         next = judged(all).reduce((data, step) => whole.apply(data, step), all)
-        // While something is missing, it must be said even of the same content that it holds that.
+        // Where the others still count something as missing, even the same content is written again: its `more` tells them that it holds that.
         if (log.lacking.length === 0 && equal(readJsonMessage(buildJsonMessage(dataType, next)).data, log.newest.data)) break
       }
 
@@ -346,16 +346,16 @@ export class Outbox {
   }
 
   /** As it was heard last: that may still wait to be stored behind older news. */
-  private async newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
-    const item = await this.world.newest(peer, rid)
+  private async heard(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
+    const item = await this.world.stored(peer, rid)
     return withData(item, this.versions.lastHeard(keyOf(peer, rid)) ?? item.data)
   }
 
   private async ownerOf(rules: Rules, queue: Queue): Promise<JsonEnvelope | undefined> {
     if (!Object.values(rules).some(({ owner }) => owner)) return undefined
-    const { dataType, data } = await this.newest(queue.peer, queue.rid)
+    const { dataType, data } = await this.heard(queue.peer, queue.rid)
     const rid = data[rules[dataType]?.owner ?? '']
-    return rid ? this.newest(queue.peer, String(rid)).catch(() => undefined) : undefined
+    return rid ? this.heard(queue.peer, String(rid)).catch(() => undefined) : undefined
   }
 }
 

@@ -64,8 +64,8 @@ function packed(versions: readonly Version[]): readonly KeptVersion[] {
 }
 
 /**
- * Where the latest versions begin, with all that they were made from: otherwise one would look as if it had undone those between. The first
- * is compared with none.
+ * The place of the first version to keep. It lies before `latest` where one of the latest was made from an earlier one: without that it would
+ * be compared with a newer one, and seem to have undone what its author hadn't seen. The first that is kept is compared with none.
  */
 function beginning(versions: readonly Version[], latest: number): number {
   const places = new Map(versions.map(({ data }, at) => [editOf(data)?.id, at]))

@@ -43,7 +43,7 @@ class Device {
     saveVersions: async (items) => void (this.stored += writeJson(items as unknown as Json).length),
     rulesOf: async () => RULES,
     whenReady: async () => {},
-    newest: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
+    stored: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
     write: (_, rid, { data }) =>
       new Promise((resolve) => {
         this.answer = () => {
