@@ -462,9 +462,11 @@ test('deleting a message empties the quotes of it and brings back the message be
   const { NoticeStore } = await import('../notices')
   expect(NoticeStore.getState()).toMatchObject([{ textId: 'message.notSentTo', values: { name: 'Other' } }])
   const { whenSent } = await import('./outcomes')
-  const waiting = whenSent('4')
+  const ended = vi.fn()
+  void whenSent('4').then(ended)
   await page.hear({ content: 'messagedelete', peer: CHAT, rids: ['4'], dates: [new Date(start + 4)] })
-  await waiting // an answer may wait for a file that its writer takes back
+  // An answer may wait for a file that its writer takes back.
+  expect(ended).toHaveBeenCalled()
   expect(sent).toEqual(['last 1', 'last 1'])
 })
 
