@@ -4,6 +4,7 @@ import { Focusable } from 'react-aria-components/Focusable'
 import { Popover } from 'react-aria-components/Popover'
 import { cx } from '../../../../ui/kit/components/cx'
 import { Tooltip } from '../../../../ui/kit/components/Tooltip'
+import { textScale } from '../../../../ui/kit/hooks/layout'
 import { EmojiText } from '../../../../ui/kit/text/EmojiText'
 import { countSpan } from './ignored'
 import { useSettings } from './options'
@@ -28,7 +29,7 @@ let pen: CanvasRenderingContext2D | null | undefined
 function widthOf(name: string): number {
   pen ??= document.createElement('canvas').getContext('2d')
   if (!pen) return name.length * 7
-  pen.font = `500 12px ${getComputedStyle(document.body).fontFamily}`
+  pen.font = `500 ${12 * textScale()}px ${getComputedStyle(document.body).fontFamily}`
   return pen.measureText(name).width
 }
 

@@ -4,6 +4,7 @@ import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
 import { cx } from '../../../../ui/kit/components/cx'
 import { IconButton } from '../../../../ui/kit/components/IconButton'
+import { textScale } from '../../../../ui/kit/hooks/layout'
 import { ArrowBackIcon, ChevronDownIcon } from '../../../../ui/kit/icons'
 import { openMenu } from '../../../../ui/main/menus/menu'
 import { startOfDay } from '../../days'
@@ -58,7 +59,7 @@ function useSpans(tasks: readonly ChartTask[], language: GanttOptions['language'
  */
 export function GanttChart({ tasks, mode, onModeChange, side, corner, options = STANDARD, onHover, ...given }: GanttChartProps) {
   const { onPress, onDoublePress, ...changes } = given
-  const settings = useMemo(() => settingsOf(options), [options])
+  const settings = useMemo(() => settingsOf(options, textScale()), [options])
   const { header_height, row_height, isIgnored, language, infinite_padding, show_expected_progress, container_height } = settings
   const now = useNow(60_000)
   const today = startOfDay(now)

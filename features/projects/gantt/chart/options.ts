@@ -73,8 +73,15 @@ export interface GanttSettings extends GanttOptions {
   isIgnored: IsIgnored
 }
 
-export function settingsOf(options: Partial<GanttOptions>): GanttSettings {
-  const all = { ...GANTT_DEFAULT_OPTIONS, ...options }
+/** What holds text grows with its letters: `scale` is their size, 1 being the usual one. */
+export function settingsOf(options: Partial<GanttOptions>, scale = 1): GanttSettings {
+  const given = { ...GANTT_DEFAULT_OPTIONS, ...options }
+  const all = {
+    ...given,
+    upper_header_height: given.upper_header_height * scale,
+    lower_header_height: given.lower_header_height * scale,
+    bar_height: given.bar_height * scale,
+  }
   registerGanttLocales(all.locales ?? {})
   const ignored = readDays(all.ignore, all.language)
   return {
