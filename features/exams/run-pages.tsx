@@ -9,6 +9,7 @@ import { capital, durationText, localizeDigits, numberText } from '../../app/tex
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { answersToKeep, type Cell, type FieldValue, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
+import { renamed } from '../../ui/elements/form/options'
 import { holdingFiles } from '../../ui/elements/form/place'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
@@ -175,6 +176,13 @@ export function SignUpPage({
     left.set(gid, values)
     if (Object.keys(values).length > 0) writeStored(LEFT + gid, answersToKeep(values))
   }, [gid, values])
+  const known = useRef(elements)
+  // Examiners may give an option another name meanwhile.
+  useEffect(() => {
+    const before = known.current
+    known.current = elements
+    setValues((held) => renamed(held, before, elements))
+  }, [elements])
   const [showError, setShowError] = useState(false)
   const given = (tag: string) => values[tag] ?? null
   const send = () => {

@@ -142,25 +142,25 @@ const MOST_DEPENDING = 500
 export interface Conditions {
   /** A formula that nobody can read hides nothing. What isn't shown itself counts as not answered. */
   isShown(tag: string, values: Values): boolean
-  /** Whether one of these answers decides about the element, directly or through others that decide about each other. */
-  hangsOn(tag: string, isChanged: (tag: string) => boolean): boolean
+  /** The elements about which these answers decide, directly or through others. */
+  hangingOn(tags: readonly string[]): ReadonlySet<string>
 }
 
 /** Reads the conditions of all elements once. */
 export function evaluateDisplayConditions(list: readonly FormElement[]): Conditions {
   const elements = new Map(list.map((element) => [element.tag, element]))
   const tests = new Map<string, (isShown: (tag: string) => boolean, values: Values) => boolean>()
-  const asked = new Map<string, readonly string[]>()
+  const decided = new Map<string, string[]>()
   for (const { tag, displayConditions } of list) {
     if (!displayConditions) continue
     const { formula, conditions } = readConditions(displayConditions)
     const test = formula && compileFormula(formula)
     if (!test) continue
     const byId = new Map(conditions.map((condition) => [condition.id, condition]))
-    asked.set(
-      tag,
-      conditions.map(({ fieldTag }) => fieldTag),
-    )
+    for (const { fieldTag } of conditions) {
+      if (!decided.has(fieldTag)) decided.set(fieldTag, [])
+      decided.get(fieldTag)!.push(tag)
+    }
     tests.set(tag, (isShown, values) =>
       test((id) => {
         const condition = byId.get(id)
@@ -189,14 +189,11 @@ export function evaluateDisplayConditions(list: readonly FormElement[]): Conditi
       }
       return isShown(asked)
     },
-    hangsOn(tag, isChanged) {
-      const above = new Set(asked.get(tag))
+    hangingOn(tags) {
+      const found = new Set(tags.flatMap((tag) => decided.get(tag) ?? []))
       // What is added on the way is looked at, too.
-      for (const other of above) {
-        if (isChanged(other)) return true
-        for (const next of asked.get(other) ?? []) above.add(next)
-      }
-      return false
+      for (const tag of found) for (const next of decided.get(tag) ?? []) found.add(next)
+      return found
     },
   }
 }

@@ -25,14 +25,23 @@ export type Fate = 'asked' | 'stands' | 'stays' | 'goes'
 
 /** Decides for each element of a form what becomes of its answer. An edit takes away only what it hides itself. */
 export function fatesIn(elements: readonly FormElement[]): (element: FormElement, answering: Answering) => Fate {
-  const { isShown, hangsOn } = evaluateDisplayConditions(elements)
-  return (element, { answers, before, isForeign }) => {
+  const { isShown, hangingOn } = evaluateDisplayConditions(elements)
+  const isChanged = ({ answers, before }: Answering, tag: string) => !equal(answers[tag] || null, before?.[tag] || null)
+  /** All that an edit has decided anew. */
+  const decided = new WeakMap<Answering, ReadonlySet<string>>()
+  const decidedBy = (answering: Answering): ReadonlySet<string> => {
+    const changed = () => elements.flatMap(({ tag }) => (isChanged(answering, tag) ? [tag] : []))
+    const found = decided.get(answering) ?? hangingOn(changed())
+    decided.set(answering, found)
+    return found
+  }
+  return (element, answering) => {
     const { tag, type } = element
+    const { answers, before, isForeign } = answering
     const isThere = isShown(tag, answers)
     if (!before) return isThere ? 'asked' : 'goes'
-    const isChanged = (one: string) => !equal(answers[one] || null, before[one] || null)
-    if (!isThere) return hangsOn(tag, isChanged) ? 'goes' : 'stays'
-    if (!isForeign || isChanged(tag)) return 'asked'
+    if (!isThere) return decidedBy(answering).has(tag) ? 'goes' : 'stays'
+    if (!isForeign || isChanged(answering, tag)) return 'asked'
     const isSettled = !hasNothing(before[tag] ?? null) || (!isByAdmins(element) && isShown(tag, before))
     // What fills itself would say something about whoever opens it now.
     return isSettled || type === FormFieldType.USER_INFORMATION ? 'stands' : 'asked'
