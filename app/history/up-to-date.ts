@@ -32,7 +32,7 @@ export function useUpToDate(peer: UiPeer | null, part: 'all' | 'in use' = 'all')
   const isUnknown = inUse === null || archive === null
   const isOnline = useOnline()
   // biome-ignore lint/correctness/useExhaustiveDependencies: as said, and once more with each new connection
-  useEffect(() => void (peer && fetchAll(peer)), [peer, isUnknown, isOnline])
+  useEffect(() => void (peer && fetchAll(peer)), [peer?.key, isUnknown, isOnline])
   const isWhole = wasLoaded(inUse) && (part === 'in use' || wasLoaded(archive))
   // What is shown stays while a group is loaded anew.
   const [shown, setShown] = useState('')

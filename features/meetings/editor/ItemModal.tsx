@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { countThread } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
@@ -60,6 +61,7 @@ function ItemForm({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const peer = groupPeer(group.id)
+  const isLoading = useUpToDate(peer) === 'loading'
   const isAgenda = kind === 'agenda'
   const agendas = state.agendas.filter((agenda) => agenda.meetingId === meetingId)
   const { fields, set, changes, seen, hasChanges } = useDraft(
@@ -117,6 +119,8 @@ function ItemForm({
           <IconButton
             size="small"
             aria-label={text('common.delete')}
+            // Until all is here nobody knows what goes with it.
+            disabled={isLoading}
             onPress={() => void removeItem()}
             className="-my-1"
             data-testid="delete-item"

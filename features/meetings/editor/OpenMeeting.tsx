@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { type Data, ids } from '../../../app/features/fields'
 import { tellUndone } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { onlyComments } from '../../../app/messages/talk'
 import { countThread } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
@@ -66,6 +67,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const { isMobile } = useLayoutKind()
   const peer = groupPeer(group.id)
   const viewer = viewerOf(group)
+  /** Until all is here nobody knows what goes with the meeting. */
+  const isWhole = useUpToDate(peer) !== 'loading'
   const rights = rightsIn(meeting, viewer)
   const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
   const [marks, setMarks] = useKept<Readonly<Record<string, Partial<Standing>>>>('marks', {})
@@ -218,6 +221,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             color="error"
             fullWidth
             startIcon={<DeleteIcon className="w-5" />}
+            disabled={!isWhole}
             onPress={() => void removeMeeting()}
             data-testid="delete-meeting"
           >

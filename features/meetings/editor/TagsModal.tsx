@@ -63,8 +63,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     if (edited?.rid === rid) begin(null)
   }
   const save = () => {
-    // What was deleted meanwhile is no longer there to be ticked.
-    const left = ticked.filter((rid) => state?.tags.some((tag) => tag.rid === rid))
+    // What was deleted meanwhile is no longer there to be ticked. Until all is here it may only be on its way.
+    const left = ticked.filter((rid) => isLoading || state?.tags.some((tag) => tag.rid === rid))
     // Whoever has written one, but not added it, means that one too.
     const written = isWritten && title.trim() ? keep() : null
     onChoose?.(written && !edited ? [...left, written] : left)
