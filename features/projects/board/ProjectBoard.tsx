@@ -25,7 +25,9 @@ import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
 export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
-  const { showsArchive, onlyMine, hasSimpleCards, added, ...view } = useBoardView(group.id)
+  const { onlyMine, hasSimpleCards, added, ...view } = useBoardView(group.id)
+  // Whoever is no administrator any more has no way out of the archive.
+  const showsArchive = view.showsArchive && isAdmin
   // Typing comes first, the cards follow.
   const filters = useDeferredValue(view.filters)
   const isIncomplete = useUpToDate(peer) === 'loading'
