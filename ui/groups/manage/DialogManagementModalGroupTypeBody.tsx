@@ -1,15 +1,27 @@
 import { useState } from 'react'
 import type { JsGroup } from '../../../api'
+import { ask } from '../../../app/modals'
 import { useDraft } from '../../kit/components/fields/draft'
 import { useUnsaved } from '../../kit/hooks/layers'
 import { AccessFields } from '../create/AccessFields'
-import { accessOf, changeAccess } from '../create/access'
+import { accessOf, changeAccess, linkStart } from '../create/access'
 import { SavePage } from './SavePage'
 
 export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: JsGroup; onDone: () => void }) {
   const { fields, set, hasChanges } = useDraft({ access: accessOf(group), shortName: group.shortName ?? '' })
   useUnsaved(hasChanges)
   const [showError, setShowError] = useState(false)
+  const change = async () => {
+    const name = fields.access === 'public' ? fields.shortName : ''
+    const old = group.shortName
+    // Links in old messages, on paper and elsewhere.
+    if (old && old.toLowerCase() !== name.toLowerCase()) {
+      const link = { id: 'modals.confirm.endPublicLink', values: { link: `\u2066${linkStart()}${old}\u2069` } }
+      if (!(await ask(link))) return false
+    }
+    await changeAccess(group.id, group, fields.access, fields.shortName)
+    return true
+  }
   return (
     <SavePage
       save={() => {
@@ -18,7 +30,7 @@ export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: J
           setShowError(true)
           return false
         }
-        return changeAccess(group.id, group, fields.access, fields.shortName)
+        return change()
       }}
       onDone={onDone}
       isDisabled={!hasChanges}

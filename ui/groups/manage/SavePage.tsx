@@ -12,7 +12,7 @@ export function SavePage({
   isDisabled,
   children,
 }: {
-  /** False when there is something to put right first. */
+  /** False when there is something to put right first, or somebody has thought better of it. */
   save: () => Promise<unknown> | false
   onDone: () => void
   failureId: string
@@ -22,8 +22,7 @@ export function SavePage({
   const { isBusy, error, run } = useRequest('A group was not changed', async () => {
     const work = save()
     if (!work) return
-    await work
-    onDone()
+    if ((await work) !== false) onDone()
   })
   return (
     <form
