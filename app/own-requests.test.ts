@@ -5,7 +5,7 @@ import { applyOperations, type ConnectState, type Operations } from '../api'
 import { MessagesDB } from './messages/database'
 import type { MessageRow } from './messages/message'
 import { ModalStore } from './modals'
-import { replaceText, request, resumeRequests } from './own-requests'
+import { agreed, replaceText, request, resumeRequests } from './own-requests'
 import { groupPeer, userPeer } from './peers/peer'
 import { loadTexts } from './texts'
 
@@ -148,4 +148,24 @@ test.each([
   await Promise.all(given)
   expect(editGroupTitle.mock.calls.map(([, title]) => title)).toEqual(sent)
   if (sent.length === 0) expect(ModalStore.getState().info?.text).toContain('Old orchard')
+})
+
+test('a text that a dialog left to be sent later is there to be copied when the service refuses it', async () => {
+  await loadTexts('en')
+  let connect: (state: ConnectState) => void = () => {}
+  applyOperations({
+    preferencesGetString: () => null,
+    preferencesPutString: () => {},
+    getGroup: () => ({ about: 'before' }),
+    bindConnectState: (deliver: typeof connect) => {
+      connect = deliver
+      deliver('connecting')
+      return { unbind() {} }
+    },
+    editGroupAbout: async () => Promise.reject({ tag: 'GROUP_NOT_FOUND' }),
+  } as unknown as Partial<Operations>)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await agreed([replaceText('editGroupAbout', [3, 'A long description'], { words: 'A long description', seen: 'before' })])
+  connect('online')
+  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toContain('A long description'))
 })

@@ -3,6 +3,7 @@ import { lasting } from '../api/lasting'
 import { isOnline, whenOnline, whileOnline } from './account/online'
 import { whenHandled } from './bridge/busy'
 import { writtenText } from './chat/composer'
+import { tellUndone } from './features/items'
 import { MessagesDB } from './messages/database'
 import { toUiMessage } from './messages/message'
 import {
@@ -88,6 +89,9 @@ export function keepWritten({ key, text, words }: Written): void {
   tellRefusal({ textId: 'message.notSent', words: isTaken ? words : '' })
 }
 
+/** What was written in texts that are on their way, for whoever waits no longer. */
+const writtenIn = new WeakMap<Promise<unknown>, string>()
+
 /** Puts a text in the place of the one that was seen. Rejects when the service refuses. */
 export function replaceText<Asked extends 'editGroupTitle' | 'editGroupAbout' | 'editMyAbout' | 'editJsonMessage'>(
   name: Asked,
@@ -100,7 +104,9 @@ export function replaceText<Asked extends 'editGroupTitle' | 'editGroupAbout' | 
   const own = waitingRequests().flatMap((one) => (one.replaced && placeOf(one) === placeOf(asked) ? one.replaced.words : []))
   const request = { ...asked, replaced: { ...replaced, seen: [seen, ...own] } }
   keep([...waitingRequests(), request])
-  return send(request)
+  const sent = send(request)
+  writtenIn.set(sent, replaced.words)
+  return sent
 }
 
 /** Rejects when the service refuses. */
@@ -127,10 +133,7 @@ export async function agreed(requests: readonly Promise<unknown>[]): Promise<voi
   const work = Promise.all(requests)
   if (await whileOnline(work)) return
   tell('common.savedLater')
-  work.catch((error) => {
-    console.error('A change was refused', error)
-    tell('common.simpleError')
-  })
+  for (const one of requests) one.catch((error) => tellUndone(error, writtenIn.get(one)))
 }
 
 /** After a reset of the storage nobody is known yet, and the engine asks nothing about strangers. */
@@ -157,7 +160,7 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
     send(request, true).catch((error) => {
       console.error('A change was refused', error)
       if (request.written) keepWritten(request.written)
-      else tell('message.notSent')
+      else tellRefusal({ textId: 'message.notSent', words: request.replaced?.words ?? '' })
       const rid = messageOf(request)
       if (rid) onRefused(about as UiPeer, rid)
     })

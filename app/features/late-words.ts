@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
+import { whenOnline } from '../account/online'
 import { whenUpToDate } from '../history/up-to-date'
 import { MessagesDB } from '../messages/database'
 import type { MessageRow } from '../messages/message'
@@ -13,6 +14,7 @@ import { featureOf } from './registry'
  */
 export async function tellLateWords(peer: UiPeer, { parentId, message }: MessageRow): Promise<void> {
   if (!parentId || message.header !== ContentHeader.TEXT || !featureOf(Api.getGroup(peer.id)?.type)) return
+  await whenOnline() // the line may have broken again just after it was sent
   await whenUpToDate(peer)
   const [item] = await MessagesDB(peer.key).getMessages([parentId])
   if (!item) tellDeleted(String(message.text ?? ''))

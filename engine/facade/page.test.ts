@@ -66,6 +66,28 @@ test('what no update would reach any more is deleted, but for what only this dev
   expect(await left()).not.toContain('u2')
 })
 
+test('a message that the service has refused outlives all that can be loaded again', async () => {
+  close()
+  const open = () =>
+    new Promise<IDBDatabase>((resolve) => {
+      const request = indexedDB.open('u3')
+      request.onupgradeneeded = () => request.result.createObjectStore('messages', { keyPath: 'rid' })
+      request.onsuccess = () => resolve(request.result)
+    })
+  const before = await open()
+  const table = before.transaction('messages', 'readwrite').objectStore('messages')
+  for (const state of ['sent', 'error']) table.put({ rid: state, state })
+  before.close()
+  logIn()
+  localStorage.removeItem('prefs_updates_seq')
+  await pageSurroundings().prepare()
+  const after = await open()
+  const left = after.transaction('messages').objectStore('messages').getAllKeys()
+  await new Promise((resolve) => left.addEventListener('success', resolve))
+  expect(left.result).toEqual(['error'])
+  after.close()
+})
+
 test('a device that could not delete what the last account has left takes nothing from whoever logs in then', async () => {
   close()
   const failing = vi.spyOn(indexedDB, 'databases').mockRejectedValue(new Error('The disk is full'))

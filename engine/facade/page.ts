@@ -71,13 +71,55 @@ async function deleteAll(isSignedOut: boolean): Promise<boolean | null> {
   try {
     const databases = await Promise.race([late, indexedDB.databases()])
     if (!databases) return false
-    const gone = databases.map(({ name }) => !name || isLasting(name, isSignedOut) || deleteOne(name))
+    const gone = databases.map(
+      ({ name }) => !name || isLasting(name, isSignedOut) || (isSignedOut ? deleteOne(name) : deleteAllButRefused(name)),
+    )
     return await Promise.race([late, Promise.all(gone).then((done) => done.every(Boolean))])
   } catch (failure) {
     logWarning('Storage', String(failure))
     return null
   }
 }
+
+/**
+ * An own message that the service has refused is in its conversation's database alone (`app/messages/rows.ts`): its writer may still want to
+ * copy it, or send it again.
+ */
+async function deleteAllButRefused(name: string): Promise<boolean> {
+  const refused = await refusedIn(name).catch((failure) => {
+    logWarning('Storage', String(failure))
+    return false
+  })
+  return refused || deleteOne(name)
+}
+
+/** Whether there are any; then all else is gone. */
+const refusedIn = (name: string): Promise<boolean> =>
+  new Promise((resolve, reject) => {
+    const opening = indexedDB.open(name)
+    opening.onerror = () => reject(opening.error)
+    opening.onsuccess = () => {
+      const database = opening.result
+      const end = (isKept: boolean) => {
+        database.close()
+        resolve(isKept)
+      }
+      if (!database.objectStoreNames.contains('messages')) return end(false)
+      const tables = [...database.objectStoreNames]
+      const transaction = database.transaction(tables, 'readwrite')
+      const reading = transaction.objectStore('messages').getAll()
+      let isKept = false
+      reading.onsuccess = () => {
+        const refused = reading.result.filter(({ state }) => state === 'error')
+        isKept = refused.length > 0
+        if (!isKept) return
+        for (const table of tables) transaction.objectStore(table).clear()
+        for (const row of refused) transaction.objectStore('messages').put(row)
+      }
+      transaction.oncomplete = () => end(isKept)
+      transaction.onabort = () => end(false)
+    }
+  })
 
 const deleteOne = (name: string): Promise<boolean> =>
   new Promise((resolve) => {

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useContext, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { whileOnline } from '../../../app/account/online'
 import { ask } from '../../../app/modals'
@@ -6,7 +6,7 @@ import { tell } from '../../../app/notices'
 import { replaceText, request } from '../../../app/own-requests'
 import { useCurrentUser } from '../../../app/peers/live'
 import { Failure } from '../../kit/components/Failure'
-import { useDraft } from '../../kit/components/fields/draft'
+import { DialogContext, useDraft } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -34,7 +34,8 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
   const [isSaving, setSaving] = useState(false)
   const [takenNick, setTakenNick] = useState<string | null>(null)
   const [hasFailed, setFailed] = useState(false)
-  // What was begun goes on when the dialog is closed; a failure is then told in passing.
+  // What was begun goes on when the dialog is closed. After a failure it is open again.
+  const dialog = useContext(DialogContext)
   const isShown = useRef(isOpen)
   isShown.current = isOpen
   const text = (id: string | null) => id && intl.formatMessage({ id })
@@ -70,8 +71,12 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
       else setFailed(true)
     }
     setSaving(false)
-    if (!isShown.current) isDone || tell('menu.errors.UNKNOWN_ERROR')
-    else if (isDone) onClose()
+    if (isDone) {
+      if (isShown.current) onClose()
+    } else if (!isShown.current) {
+      tell('menu.errors.UNKNOWN_ERROR')
+      dialog?.reopen()
+    }
   }
 
   return (
