@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LOGIN } from '../../../api/login'
 import { type Gateway, startGateway } from '../../../gateway/gateway'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
@@ -58,6 +59,16 @@ test('a storage of another version is emptied once; the login and what exists no
   engine.restart()
   expect(engine.modules.auth.isLoggedIn).toBe(true)
   expect(clearCache).toHaveBeenCalledTimes(2)
+})
+
+test('whoever was logged in with an earlier version stays so, too, when the storage is emptied after a long absence', async () => {
+  const uid = engine.modules.auth.myUid
+  // It kept the own record among those of all people only.
+  engine.storage.removeItem(`prefs_${LOGIN.user}`)
+  engine.restart()
+  engine.modules.storage.resetAndRestart({ signOut: false })
+  engine.restart()
+  expect(engine.modules.users.get(uid)?.uid).toBe(uid)
 })
 
 test('when the service ends the login, nothing of it is left and somebody else can sign in', async () => {

@@ -46,8 +46,10 @@ export class UsersModule extends CoreModule {
       model.presence.subscribe(() => this.seen.add(model))
       return model
     })
-    const own = preferences.getBytes(LOGIN.user)
-    if (own && !this.get(this.me)) this.keep([decodeUser(own)])
+    const kept = preferences.getBytes(LOGIN.user)
+    // Earlier versions kept it among the others alone.
+    const own = this.get(this.me) ?? (kept && decodeUser(kept))
+    if (own) this.keep([own])
   }
 
   override run(): void {
