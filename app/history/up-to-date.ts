@@ -55,7 +55,7 @@ export function useLoading(peer: UiPeer | null): { progress: number; hasFailed: 
   const inUse = useLoadStatus(peer, IN_USE)
   const archive = useLoadStatus(peer, ARCHIVE)
   // Without a connection it goes on by itself later.
-  const hasFailed = useOnline() && !![inUse, archive].some((load) => load?.loadFailed)
+  const hasFailed = useOnline() && [inUse, archive].some((load) => load?.loadFailed)
   return { progress: inUse?.loadProgress ?? 0, hasFailed }
 }
 

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useFeatureState } from '../../app/features/group-items'
 import { useUpToDate } from '../../app/history/up-to-date'
@@ -57,6 +56,6 @@ export function useProject(group: JsGroup): Project | null {
 
 /** The same for what can be opened without the project itself: whatever isn't on this device yet is fetched. */
 export function useWholeProject(group: JsGroup): { project: Project | null; isLoading: boolean } {
-  const isLoading = useUpToDate(useMemo(() => groupPeer(group.id), [group.id])) === 'loading'
+  const isLoading = useUpToDate(groupPeer(group.id)) === 'loading'
   return { project: useProject(group), isLoading }
 }

@@ -1,4 +1,4 @@
-import { useContext, useLayoutEffect, useMemo, useRef } from 'react'
+import { useContext, useLayoutEffect, useRef } from 'react'
 import type { ChatTarget } from '../../app/chat/chat'
 import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
@@ -20,7 +20,7 @@ export function useGone(
 ): void {
   const dialog = useContext(DialogContext)
   const home = dialog?.home
-  const group = useMemo(() => (isMissing && home ? stringToPeer(home) : null), [isMissing, home])
+  const group = isMissing && home ? stringToPeer(home) : null
   const isKnown = useUpToDate(group) !== 'loading'
   const { hasFailed } = useLoading(group)
   const isGone = isMissing && (!group || isKnown || hasFailed)

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
 import { useUpToDate } from '../../../app/history/up-to-date'
@@ -14,7 +13,7 @@ import { Rows } from './Rows'
 
 export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProps & { gid: number; isNew: boolean }) {
   const answers = useExam({ id: gid })?.sheets.map((sheet) => sheet.answers) ?? []
-  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
+  const isLoading = useUpToDate(groupPeer(gid)) === 'loading'
   /** The id of the question being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited', isNew ? 'new' : null)
   const remove = async (id: string) => {

@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
@@ -14,7 +13,7 @@ import { Rows } from './Rows'
 /** What participants fill in before or after the exam. Without an element there is no such page. */
 export function SignUpTab({ fields, set, gid }: TabProps & { gid: number }) {
   const sheets = useExam({ id: gid })?.sheets ?? []
-  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
+  const isLoading = useUpToDate(groupPeer(gid)) === 'loading'
   const elements = fields.signUp ?? []
   /** The tag of the element being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited element', null)

@@ -36,7 +36,7 @@ export function QuestionsEditor({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const all = sheets.use({ id: gid })?.submission ?? []
-  const isLoading = useUpToDate(useMemo(() => groupPeer(gid), [gid])) === 'loading'
+  const isLoading = useUpToDate(groupPeer(gid)) === 'loading'
   const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', isNew ? 'new' : null)
   const remove = async (question: Question) => {
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
