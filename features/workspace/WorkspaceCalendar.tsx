@@ -13,7 +13,6 @@ import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { useIntl } from 'react-intl'
 import { getLanguage } from '../../app/texts'
 import { cx } from '../../ui/kit/components/cx'
-import { dayCell } from '../../ui/kit/components/fields/day-cell'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '../../ui/kit/icons'
 import '../../ui/kit/persian-dates'
@@ -90,7 +89,6 @@ export function WorkspaceCalendar({
             {(date) => (
               <CalendarCell
                 date={date}
-                render={dayCell}
                 className={({ isSelected }) =>
                   cx(
                     'relative mx-auto my-0.5 flex aspect-square w-full max-w-10 cursor-pointer items-center justify-center rounded-full text-sm transition-colors hover:bg-background-backgroundDark data-outside-month:invisible data-today:font-bold data-focus-visible:outline-2 data-focus-visible:outline-primary data-focus-visible:outline-offset-2',

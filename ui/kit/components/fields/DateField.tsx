@@ -31,7 +31,6 @@ import '../../persian-dates'
 import { useKitTexts } from '../../texts'
 import { Button as TextButton } from '../Button'
 import { IconButton } from '../IconButton'
-import { dayCell } from './day-cell'
 import type { FieldProps } from './field'
 import { PartsField } from './PartsField'
 import { dayOf, partsOfDay, partsOfTime } from './typed-date'
@@ -144,7 +143,6 @@ function MonthGrid(props: Pick<CalendarProps<CalendarDate>, 'value' | 'onChange'
           {(date) => (
             <CalendarCell
               date={date}
-              render={dayCell}
               // On a low window, above or below the field, there is little room.
               className="m-px flex h-[clamp(1.5rem,4.6vh,2.25rem)] w-9 cursor-pointer items-center justify-center rounded-full text-sm hover:bg-background-backgroundLight data-disabled:cursor-default data-outside-month:hidden data-selected:bg-primary data-today:font-bold data-selected:text-primary-contrastText data-today:not-data-selected:text-primary data-disabled:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
             />
