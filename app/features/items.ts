@@ -161,6 +161,9 @@ export function tellUndone(error: unknown, words = ''): void {
   tellRefusal({ textId: words ? 'message.notSent' : 'common.simpleError', words })
 }
 
+/** A change that nobody waits for. */
+export const attempt = (work: Promise<unknown>, words?: string): void => void work.catch((error) => tellUndone(error, words))
+
 /** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */
 export async function tellUnsent(peer: UiPeer, { dataType, data }: JsonEnvelope): Promise<void> {
   // Whoever was taken out of the group can't learn its rules any more.

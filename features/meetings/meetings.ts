@@ -9,7 +9,7 @@ import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../
 import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { type ItemRow, type ItemRows, readRows } from '../../app/features/item-rows'
-import { addItem, changeItem, removeItems, tellUndone } from '../../app/features/items'
+import { addItem, attempt, changeItem, removeItems } from '../../app/features/items'
 import { type ItemRules, Refusal } from '../../app/features/judge'
 import { groupItems, readFields, writtenBy } from '../../app/features/plain-items'
 import { whenUpToDate } from '../../app/history/up-to-date'
@@ -203,9 +203,7 @@ export const change = <Kind extends keyof Given>(
     { ...(seen && { seen: toWire(kind, seen) }), ...(meeting?.isFinalized && { knew: CLOSED }) },
   )
 
-export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
-  await change(peer, 'meeting', rid, { status }).catch((error) => tellUndone(error))
-}
+export const setStatus = (peer: UiPeer, rid: string, status: Status): void => attempt(change(peer, 'meeting', rid, { status }))
 
 export interface MeetingChanges extends Partial<MeetingFields> {
   /** Only those that were changed: somebody else may be marking who came at the same time. */

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { usePending } from '../../app/bridge/pending'
-import { tellUndone } from '../../app/features/items'
+import { attempt } from '../../app/features/items'
 import { useLoadStatus } from '../../app/history/load-status'
 import { ask, openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
@@ -60,7 +60,7 @@ const Line = ({ children }: { children: React.ReactNode }) => (
 function Notes({ peer, from, to }: { peer: UiPeer; from: number; to: number }) {
   const intl = useIntl()
   const notes = useNotes(peer)
-  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const load = useLoadStatus(peer)
   useEffect(() => loadNotes(peer), [peer])
   const shown = (notes ?? [])
     .filter(({ date }) => date >= from && date <= to)
@@ -95,7 +95,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
   const pending = usePending(note.rid)
   // A change waits as long as there is no connection; it can be changed again meanwhile.
   const isLocked = pending === 'delete'
-  const toggle = () => editNoteMessage(peer, note.rid, { isDone: !note.isDone }).catch((error) => tellUndone(error))
+  const toggle = () => attempt(editNoteMessage(peer, note.rid, { isDone: !note.isDone }))
   return (
     <li
       data-pending={pending !== undefined || note.pending}
@@ -107,7 +107,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
           type="checkbox"
           checked={note.isDone}
           disabled={isLocked}
-          onChange={() => void toggle()}
+          onChange={toggle}
           className="peer sr-only"
           data-testid="note-done"
         />

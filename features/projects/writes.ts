@@ -1,7 +1,7 @@
 import { serviceNow } from '../../app/account/service-time'
 import { featureState } from '../../app/features/group-items'
 import { sendHeldFilesWith } from '../../app/features/held-files'
-import { addItem, archiveItems, changeItem, removeItems, tellUndone } from '../../app/features/items'
+import { addItem, archiveItems, changeItem } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import type { ProjectState } from './model'
@@ -89,7 +89,4 @@ export const moveList = (peer: UiPeer, rid: string, sortKey: string): Promise<vo
 /** Takes items into the archive or out of it. */
 export const archive = (peer: UiPeer, rids: readonly string[], isArchived = true): void => archiveItems(peer, rids, isArchived)
 
-/** A change that nobody waits for: whoever made it is told when it didn't last. */
-export const attempt = (work: Promise<void>): void => void work.catch((error) => tellUndone(error))
-
-export { removeItems }
+export { attempt, removeItems } from '../../app/features/items'

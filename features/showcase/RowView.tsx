@@ -2,6 +2,7 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
 import { usePending } from '../../app/bridge/pending'
+import { attempt } from '../../app/features/items'
 import { ask, openModal } from '../../app/modals'
 import { capital } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
@@ -14,18 +15,7 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { isVisible, ShowcaseRowType, slidesOf, splitGridType } from './rules'
 import { ShowcaseImageItem } from './ShowcaseImageItem'
 import { Strip } from './Strip'
-import {
-  addCells,
-  attempt,
-  besideIt,
-  itemsOf,
-  type Row,
-  type RowItem,
-  removeItems,
-  removeRow,
-  type Showcase,
-  showcaseItems,
-} from './showcase'
+import { addCells, besideIt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
 import { useOpenPeer } from './use-item-action'
 
 interface RowProps {

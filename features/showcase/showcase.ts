@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { serviceNow } from '../../app/account/service-time'
 import { useConversations } from '../../app/chat/dialogs'
-import { tellUndone } from '../../app/features/items'
+import { attempt } from '../../app/features/items'
 import { called, flag, groupItems, type Item, last, list, long, order, text, whole, wordsBy } from '../../app/features/plain-items'
 import { ask, openModal } from '../../app/modals'
 import { setting } from '../../app/peers/group'
@@ -140,8 +140,6 @@ export const pageOf = ({ pages }: Pick<Showcase, 'pages'>, itemId: string): Page
 
 // Changes.
 
-export const attempt = (work: Promise<unknown>): void => void work.catch((error) => tellUndone(error))
-
 let lastKey = 0
 /** Later than any key before it, also for several made at once. */
 const newKey = (): string => String((lastKey = Math.max(lastKey + 1, serviceNow())))
@@ -152,7 +150,7 @@ export function addPage(peer: UiPeer, parentId: string | null, title: string): v
     ...(parentId !== null && { parent_id: parentId }),
     ...(title && { title }),
   })
-  sent.catch((error) => tellUndone(error, title))
+  attempt(sent, title)
 }
 
 export function addItem(peer: UiPeer, rowId: string, fields: { uid?: string } = {}): void {

@@ -60,7 +60,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
           ) : (
             <MeetingStatusChip
               status={meeting.status}
-              onChange={canEdit && !meeting.isFinalized ? (status) => void setStatus(peer, meeting.rid, status) : undefined}
+              onChange={canEdit && !meeting.isFinalized ? (status) => setStatus(peer, meeting.rid, status) : undefined}
               className="relative z-1 -mt-0.5"
             />
           )}

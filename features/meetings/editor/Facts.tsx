@@ -35,7 +35,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
         </h2>
         <MeetingStatusChip
           status={meeting.status}
-          onChange={canEdit && !meeting.isFinalized ? (status) => void setStatus(peer, meeting.rid, status) : undefined}
+          onChange={canEdit && !meeting.isFinalized ? (status) => setStatus(peer, meeting.rid, status) : undefined}
           className="mt-0.5"
         />
       </div>

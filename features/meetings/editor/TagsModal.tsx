@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
-import { tellUndone } from '../../../app/features/items'
+import { attempt } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
@@ -52,7 +52,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     const { rid, sent } = edited
       ? { rid: edited.rid, sent: change(peer, 'tag', edited.rid, fields, { seen: { title: edited.title, color: edited.color } }) }
       : add(peer, 'tag', fields)
-    sent.catch((error) => tellUndone(error, fields.title))
+    attempt(sent, fields.title)
     begin(null)
     return rid
   }

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
-import { tellUndone } from '../../../app/features/items'
+import { attempt } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
@@ -38,7 +38,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
     const sent = edited
       ? change(peer, 'position', edited.rid, fields, { seen: { title: edited.title } })
       : add(peer, 'position', fields).sent
-    sent.catch((error) => tellUndone(error, fields.title))
+    attempt(sent, fields.title)
     begin(null)
   }
   const removeRole = async ({ rid }: Position) => {
