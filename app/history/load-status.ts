@@ -173,5 +173,5 @@ const useLoadRecord = (peer: UiPeer | null | undefined, loadId: string | null | 
   useSelected(LoadStore, (loads) => (peer && loadId ? (loads[placeOf(peer)]?.[loadId] ?? null) : null))
 
 /** The load of a conversation that these filters name. */
-export const useLoadStatus = (peer: UiPeer | null | undefined, filters: LoadFilterModel): LoadRecord | null =>
+export const useLoadStatus = (peer: UiPeer | null | undefined, filters: LoadFilterModel = IN_USE): LoadRecord | null =>
   useLoadRecord(peer, peer ? loadIdOf(peer, filters).id : null)

@@ -23,7 +23,7 @@ const NEAR = 600
 function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const state = useMeetings(group)
-  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const load = useLoadStatus(peer)
   const [count, setCount] = useState(PAGE)
   const newMeeting = () => openModal('meeting', { gid: group.id, rid: null })
   const text = (id: string) => capital(intl.formatMessage({ id }))

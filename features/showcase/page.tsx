@@ -54,7 +54,7 @@ function Nothing() {
 
 function Loaded({ group }: { group: JsGroup }) {
   const showcase = useShowcase(group)
-  const load = useLoadStatus(groupPeer(group.id), { loadMode: 'forward' })
+  const load = useLoadStatus(groupPeer(group.id))
   const { pathname } = useLocation()
   const listId = /\/showcase\/list\/(-?\d+)(?:\/|$)/.exec(pathname)?.[1]
   useEffect(() => {

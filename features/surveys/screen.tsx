@@ -30,7 +30,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const text = (id: string) => intl.formatMessage({ id })
   const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
-  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const load = useLoadStatus(peer)
   const place = useMemo(() => ({ peer }), [peer])
   const isSecondPress = useSecondPress()
   /** The attempt on the screen, from its first question to the page after the last. */

@@ -144,7 +144,8 @@ function CardMenuButton({
   onOpen,
 }: {
   name: string
-  /** Shown while the pointer is on the card. */ isHidden: boolean
+  /** Until the pointer is on the card. */
+  isHidden: boolean
   onOpen: (at: MenuAnchor) => void
 }) {
   const text = useKitTexts()

@@ -49,7 +49,7 @@ export function MessagesSection({
     else chat.markAllRead()
   }, [chat, filter, messages, unreadId])
   // A group that carries work is loaded whole when it is opened for the first time.
-  const isLoadingWhole = useLoadStatus(target?.peer, { loadMode: 'forward' })?.isLoading
+  const isLoadingWhole = useLoadStatus(target?.peer)?.isLoading
   const isPatient = usePatience()
   const isOnline = useOnline()
 

@@ -23,7 +23,7 @@ const readPath = (value: FieldValue): (number | null)[] => {
 
 /** They come with the history of the first form that asks for them. What was read before that ended is read again. */
 function useIsArriving(): boolean {
-  return useLoadStatus(useFormPlace().peer, { loadMode: 'forward' })?.isLoading ?? false
+  return useLoadStatus(useFormPlace().peer)?.isLoading ?? false
 }
 
 /** Province, township and so on: each choice decides what the next one offers. */

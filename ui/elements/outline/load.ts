@@ -7,7 +7,7 @@ import type { UiPeer } from '../../../app/peers/peer'
  * stays done, for every opening looks for news once more, and nobody should see that.
  */
 export function useGroupLoad(peer: UiPeer): { isDone: boolean; progress: number } {
-  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const load = useLoadStatus(peer)
   const isDone = Boolean(load && (load.loadComplete || load.loadFailed) && !load.isLoading)
   const [doneKey, setDoneKey] = useState<string | null>(null)
   if (isDone && doneKey !== peer.key) setDoneKey(peer.key)
