@@ -55,6 +55,9 @@ const REPAIRS: readonly [RegExp, string][] = [
   [/\u200D([\u2640\u2642])(?!\uFE0F)/gu, '\u200D$1\uFE0F'],
 ]
 
+/** Thousands of pictures would hold up the screen. Behind so many the emoji of a text stay characters. */
+const MOST_PICTURES = 200
+
 /** Most texts hold none, and this tells so quickly. */
 const MAY_HOLD_EMOJI = /[\u00A9\u00AE\u203C-\u3299]|\uFE0F|[\u{1F000}-\u{1FAFF}]/u
 
@@ -62,7 +65,8 @@ function emoji(draw: (native: string) => Item): Filter {
   return (text) => {
     if (!MAY_HOLD_EMOJI.test(text) || isEmojiSupported()) return [text]
     const repaired = REPAIRS.reduce((whole, [pattern, full]) => whole.replace(pattern, full), text)
-    return cut(repaired, EmojiRegex, ([native]) => (native === '\uFE0F' ? '' : draw(native)))
+    let pictures = 0
+    return cut(repaired, EmojiRegex, ([native]) => (native === '\uFE0F' ? '' : ++pictures > MOST_PICTURES ? native : draw(native)))
   }
 }
 
