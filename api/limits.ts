@@ -4,6 +4,10 @@ export const LARGEST_ITEM_BYTES = 1_048_576
 /** Nothing that people write for each other comes near this. Of longer texts only the beginning is drawn, until more is asked for. */
 export const LONGEST_SHOWN_TEXT = 8000
 
+/** Elements of a long post, and how deep they stand in each other. What is beyond that is read as plain text. */
+export const MOST_POST_ELEMENTS = 5000
+export const DEEPEST_POST_ELEMENT = 20
+
 /** Of a larger file that is on its way no copy is kept, since it would fill the disk. It goes with the page. */
 export const LARGEST_KEPT_FILE = 100 * 2 ** 20
 

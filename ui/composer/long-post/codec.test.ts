@@ -40,3 +40,12 @@ test('the summary is the beginning of the first block, and pictures are found at
   expect(imagesOf(nodes)).toEqual(['7'])
   expect(summaryOf(parseLongPostHtml('<img src="7"><p>below</p>'))).toBe('...')
 })
+
+test.each([
+  ['deep', `${'<blockquote>'.repeat(300)}end`],
+  ['wide', `${'<p>a</p>'.repeat(6000)}end`],
+])('an endlessly %s post of another program keeps its words, as a few elements and plain text', (_, html) => {
+  const post = serializeLongPost(parseLongPostHtml(html))
+  expect(post.match(/<[a-z]/g)!.length).toBeLessThan(html.match(/<[a-z]/g)!.length)
+  expect(post).toContain('end')
+})

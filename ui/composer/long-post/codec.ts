@@ -1,3 +1,4 @@
+import { DEEPEST_POST_ELEMENT, MOST_POST_ELEMENTS } from '../../../api/limits'
 import { isWebPage } from '../../../app/host'
 // A long post travels as a small HTML text. What is written here is read by every other client, so tags and nesting are fixed.
 
@@ -57,12 +58,25 @@ const isBlock = (tag: string): tag is BlockType => (BLOCKS as readonly string[])
  * that leads to no web page is read as its text.
  */
 export function parseLongPostHtml(html: string): PostBlock[] {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
-  const nodes = inBlocks(read(body, {}), 'p') as PostBlock[]
+  const end = endOfElements(html)
+  const nodes = inBlocks(read(parse(html.slice(0, end)), {}), 'p') as PostBlock[]
+  // Between line breaks no tag can come together from the pieces of others.
+  const rest = end < html.length && parse(html.slice(end).replace(/<[^<>]*>/g, '\n')).textContent
+  if (rest) nodes.push({ type: 'p', children: [{ text: rest }] })
   return nodes.length > 0 ? nodes : [{ type: 'p', children: [{ text: '' }] }]
 }
 
-function read(parent: Element, marks: Omit<PostText, 'text'>): PostNode[] {
+const parse = (html: string): HTMLElement => new DOMParser().parseFromString(html, 'text/html').body
+
+/** Where a post has more elements than anybody writes. The time that a browser takes for them grows with the square of their depth. */
+function endOfElements(html: string): number {
+  let elements = 0
+  for (const { index } of html.matchAll(/<[a-z]/gi)) if (++elements > MOST_POST_ELEMENTS) return index
+  return html.length
+}
+
+function read(parent: Element, marks: Omit<PostText, 'text'>, depth = 0): PostNode[] {
+  if (depth > DEEPEST_POST_ELEMENT) return [{ text: parent.textContent ?? '', ...marks }]
   const holdsOnlyBlocks = parent.localName === 'body' || parent.localName === 'ul' || parent.localName === 'ol'
   return [...parent.childNodes].flatMap((node): PostNode[] => {
     if (node.nodeType === Node.TEXT_NODE) {
@@ -72,15 +86,15 @@ function read(parent: Element, marks: Omit<PostText, 'text'>): PostNode[] {
     if (!(node instanceof Element)) return []
     const tag = node.localName
     if (tag === 'br') return [{ text: '\n', ...marks }]
-    if (tag in markOf) return read(node, { [markOf[tag]!]: true, ...marks })
+    if (tag in markOf) return read(node, { [markOf[tag]!]: true, ...marks }, depth + 1)
     if (tag === 'img') return [{ type: 'img', randomId: node.getAttribute('src') ?? '', children: [{ text: '' }] }]
     if (tag === 'a') {
       const href = node.getAttribute('href') ?? ''
-      const children = read(node, marks).filter(isInline)
+      const children = read(node, marks, depth + 1).filter(isInline)
       return isWebPage(href) ? [{ type: 'a', href, children: children.length > 0 ? children : [{ text: href }] }] : children
     }
     if (isBlock(tag)) {
-      const children = read(node, marks)
+      const children = read(node, marks, depth + 1)
       const tidy = children.every(isInline) ? children : inBlocks(children)
       return [{ type: tag, children: tidy.length > 0 ? tidy : [{ text: '' }] }]
     }
