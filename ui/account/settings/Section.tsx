@@ -9,7 +9,7 @@ import { Icon } from '../../kit/icons/Icon'
 export function Section({ titleId, children }: { titleId?: string; children: ReactNode }) {
   const intl = useIntl()
   return (
-    <section className="border-background-backgroundLight border-t-8 px-6 py-3">
+    <section className="border-background-backgroundLight border-t-8 px-6 forced-colors:border-t py-3">
       {titleId && <h3 className="pb-1 font-medium text-primary text-sm leading-7">{capital(intl.formatMessage({ id: titleId }))}</h3>}
       {children}
     </section>

@@ -91,7 +91,10 @@ export function SnackBars() {
           key={bar.id}
           bar={bar}
           testId="snackbar"
-          className={cx('max-w-md rounded-xl shadow-8 tablet:flex tablet:w-auto', bar.duration === 0 ? 'hidden' : 'flex')}
+          className={cx(
+            'max-w-md rounded-xl shadow-8 tablet:flex tablet:w-auto forced-colors:border',
+            bar.duration === 0 ? 'hidden' : 'flex',
+          )}
         />
       ))}
     </div>

@@ -54,7 +54,7 @@ export function Columns({ scale, view, offset, now }: { scale: Scale; view: View
       viewBox={`${view.left} ${view.top} ${view.right - view.left} ${height}`}
     >
       {marks.map(([color], index) => (
-        <path key={color} d={marked[index]} style={{ fill: color, stroke: 'none' }} />
+        <path key={color} d={marked[index]} style={{ fill: color, stroke: 'none' }} className="forced-colors:opacity-20" />
       ))}
       {ignored && (
         <>
