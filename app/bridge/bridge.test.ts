@@ -461,6 +461,8 @@ test('deleting a message empties the quotes of it and brings back the message be
   // Nobody looks at that conversation.
   const { NoticeStore } = await import('../notices')
   expect(NoticeStore.getState()).toMatchObject([{ textId: 'message.notSentTo', values: { name: 'Other' } }])
+  const { hasRefused } = await import('../../api/refused')
+  expect([hasRefused(CHAT.key), hasRefused(NOTES.key)]).toEqual([true, false])
   const { whenSent } = await import('./outcomes')
   const ended = vi.fn()
   void whenSent('4').then(ended)

@@ -1,5 +1,6 @@
 import { Api, type EntityEvent, type LongText } from '../../api'
 import { ContentHeader } from '../../api/headers'
+import { noteRefused } from '../../api/refused'
 import { whenOnline } from '../account/online'
 import { loadPreferences } from '../account/preferences'
 import { writtenText } from '../chat/composer'
@@ -176,6 +177,7 @@ class Inbox {
         return this.changed('messagesent', rows)
       }
       case 'messageerror': {
+        noteRefused(peer.key)
         const rows = await messages.updateMessages([event.rid], { state: 'error' })
         const isKnown = settle(event.rid, false)
         const item = rows[0] && itemOf(rows[0].message)

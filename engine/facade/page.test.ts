@@ -2,6 +2,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lasting } from '../../api/lasting'
+import { noteRefused } from '../../api/refused'
 import { pageSurroundings } from './page'
 
 lasting('unsent', 'outbox')
@@ -78,6 +79,7 @@ test('a message that the service has refused outlives all that can be loaded aga
   const table = before.transaction('messages', 'readwrite').objectStore('messages')
   for (const state of ['sent', 'error']) table.put({ rid: state, state })
   before.close()
+  noteRefused('u3')
   logIn()
   localStorage.removeItem('prefs_updates_seq')
   await pageSurroundings().prepare()

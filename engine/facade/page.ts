@@ -1,6 +1,7 @@
 import { isLasting, lasting } from '../../api/lasting'
 import { LOGIN } from '../../api/login'
 import { pageStorage } from '../../api/page-storage'
+import { forgetRefused, hasRefused } from '../../api/refused'
 import { isUsable } from '../modules/storage/storage-module'
 import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
@@ -71,9 +72,8 @@ async function deleteAll(isSignedOut: boolean): Promise<boolean | null> {
   try {
     const databases = await Promise.race([late, indexedDB.databases()])
     if (!databases) return false
-    const gone = databases.map(
-      ({ name }) => !name || isLasting(name, isSignedOut) || (isSignedOut ? deleteOne(name) : deleteAllButRefused(name)),
-    )
+    const remove = (name: string) => (!isSignedOut && hasRefused(name) ? deleteAllButRefused(name) : deleteOne(name))
+    const gone = databases.map(({ name }) => !name || isLasting(name, isSignedOut) || remove(name))
     return await Promise.race([late, Promise.all(gone).then((done) => done.every(Boolean))])
   } catch (failure) {
     logWarning('Storage', String(failure))
@@ -81,16 +81,14 @@ async function deleteAll(isSignedOut: boolean): Promise<boolean | null> {
   }
 }
 
-/**
- * An own message that the service has refused is in its conversation's database alone (`app/messages/rows.ts`): its writer may still want to
- * copy it, or send it again.
- */
 async function deleteAllButRefused(name: string): Promise<boolean> {
   const refused = await refusedIn(name).catch((failure) => {
     logWarning('Storage', String(failure))
     return false
   })
-  return refused || deleteOne(name)
+  if (refused) return true
+  forgetRefused(name)
+  return deleteOne(name)
 }
 
 /** Whether there are any; then all else is gone. */
