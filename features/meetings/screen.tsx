@@ -1,14 +1,15 @@
 import { type UIEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useLoadStatus } from '../../app/history/load-status'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import { capital } from '../../app/texts'
 import { MeetingsSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { NewButton } from '../../ui/elements/outline/NewButton'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
-import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon } from '../../ui/kit/icons'
 import { MeetingCard } from './card/MeetingCard'
 import { EmptyPicture } from './EmptyPicture'
@@ -23,14 +24,14 @@ const NEAR = 600
 function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const state = useMeetings(group)
-  const load = useLoadStatus(peer)
+  const isLoading = useUpToDate(peer, 'in use') === 'loading'
   const [count, setCount] = useState(PAGE)
   const newMeeting = () => openModal('meeting', { gid: group.id, rid: null })
   const text = (id: string) => capital(intl.formatMessage({ id }))
 
   const meetings = state ? inOrder(state.meetings) : []
   // Without an answer of the service nobody knows whether there are none.
-  if (meetings.length === 0 && (!state || !load || load.isLoading)) return <Loading progress={load?.loadProgress ?? 0} />
+  if (!state || (meetings.length === 0 && isLoading)) return <StillLoading peer={peer} outline={<MeetingsSkeleton />} />
   const follow = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent<HTMLElement>) => {
     if (count < meetings.length && scrollHeight - scrollTop - clientHeight < NEAR) setCount(count + PAGE)
   }
@@ -74,14 +75,6 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     </div>
   )
 }
-
-/** What is read shows how far it has come above the outlines, which stay where they are. */
-const Loading = ({ progress }: { progress: number }) => (
-  <div className="relative h-full">
-    {progress > 0 && <ProgressLine value={progress} className="absolute inset-x-0 top-0" />}
-    <MeetingsSkeleton />
-  </div>
-)
 
 /** What all meetings of the group share. */
 const useInfoCommands: FeatureScreen['useInfoCommands'] = ({ group, isGuest }) => [

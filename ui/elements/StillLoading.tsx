@@ -23,7 +23,7 @@ export function StillLoading({ peer, outline }: { peer: UiPeer; outline?: ReactN
   if (!outline)
     return <EmptyScreen isBusy {...(progress > 0 && { progress })} text={intl.formatMessage({ id: 'entities.project.loading' })} />
   return (
-    <div className="relative flex min-h-0 flex-1 flex-col">
+    <div className="relative flex h-full min-h-0 flex-1 flex-col">
       {progress > 0 && <ProgressLine value={progress} className="absolute inset-x-4 top-0 h-0.5" />}
       {outline}
     </div>
