@@ -130,8 +130,9 @@ function servePages(pages: string, builtFor: string, gateway: string): Promise<S
   return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)))
 }
 
-/** As on a computer that is so many times slower. */
+/** As on a computer that is so many times slower; only Chromium can play one. */
 export async function slowDown(page: Page, times: number) {
+  if (page.context().browser()?.browserType().name() !== 'chromium') return
   const processor = await page.context().newCDPSession(page)
   await processor.send('Emulation.setCPUThrottlingRate', { rate: times })
 }

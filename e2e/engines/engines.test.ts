@@ -19,8 +19,9 @@ const tornTexts = (page: Page) =>
       const { font, letterSpacing } = getComputedStyle(text.parentElement!)
       Object.assign(alone.style, { font, letterSpacing })
       alone.textContent = text.data
-      const [line, another] = place.getClientRects()
-      if (line && !another && Math.abs(line.width - alone.getBoundingClientRect().width) > 2) torn.push(text.data)
+      const { width, height } = place.getBoundingClientRect()
+      const line = alone.getBoundingClientRect()
+      if (width > 0 && height < line.height * 1.5 && Math.abs(width - line.width) > 2) torn.push(text.data)
     }
     alone.remove()
     return torn

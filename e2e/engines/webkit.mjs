@@ -198,7 +198,9 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
       const script = `return (${look})(...arguments)`
       const now = await window.person.ask(context, 'POST', 'execute/sync', { script, args: [next] })
       if (now.id !== window.document) {
-        for (const text of preloads.values()) await window.person.ask(context, 'POST', 'execute/sync', { script: `(${text})()`, args: [] })
+        for (const { functionDeclaration, userContexts, contexts } of preloads.values())
+          if ((userContexts ?? contexts).some((id) => id === window.person.id || id === context))
+            await window.person.ask(context, 'POST', 'execute/sync', { script: `(${functionDeclaration})()`, args: [] })
         const about = { context, navigation: now.id, url: now.url, timestamp: Date.now() }
         for (const kind of ['main', 'utility']) tell('script.realmDestroyed', { realm: `${kind} ${window.document}` })
         tell('browsingContext.navigationStarted', about)
@@ -251,7 +253,7 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
           await person.ask(null, 'POST', 'window/new', { type: 'tab' })
           await discover(person)
         } else await open(person)
-        return { context: [...windows.keys()].find((id) => !before.has(id)) }
+        return { context: [...windows.values()].find((window) => window.person === person && !before.has(window.id)).id }
       },
       'browsingContext.navigate': async ({ context, url }) => {
         const window = windows.get(context)
@@ -293,8 +295,8 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
       },
       'script.callFunction': call,
       'script.evaluate': ({ expression, ...rest }) => call({ ...rest, functionDeclaration: `() => (${expression.replace(/;\s*$/, '')})` }),
-      'script.addPreloadScript': ({ functionDeclaration }) => {
-        preloads.set(`${++last}`, functionDeclaration)
+      'script.addPreloadScript': (preload) => {
+        preloads.set(`${++last}`, preload)
         return { script: `${last}` }
       },
       'script.removePreloadScript': ({ script }) => void preloads.delete(script),
