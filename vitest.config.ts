@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import './scripts/setup.mjs'
+import './scripts/setup.mjs' // newer Nodes have a `localStorage` that hides the page's
 
 export default defineConfig({
   test: {
