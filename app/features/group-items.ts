@@ -139,7 +139,12 @@ class GroupItems {
     const own = events.filter((event) => isOwn(entry, event))
     if (own.length === 0) return Promise.resolve()
     return this.turn(async () => {
-      if (this.isBehind) return // they are among the messages from which the tables will be filled
+      if (this.isBehind) {
+        // They are among the messages from which the tables will be filled. On a full disk that may take long.
+        const code = (await entry.code()) as unknown as Code
+        if (own.every(({ rid }) => rid)) this.apply(code, asShown(code, own))
+        return
+      }
       try {
         const { code, database } = await this.open(entry)
         if (own.some(({ kind }) => kind === 'dialogdelete')) {
