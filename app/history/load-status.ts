@@ -1,5 +1,5 @@
 import { Api, type LoadFilterModel } from '../../api'
-import { isGroupPeer, peerFromKey, type UiPeer } from '../peers/peer'
+import { groupPeer, isGroupPeer, peerFromKey, type UiPeer } from '../peers/peer'
 import { createValue, useSelected } from '../state'
 import { onDatabaseLost } from '../storage/database'
 import { readStoredJson, writeStored } from '../storage/local'
@@ -35,6 +35,16 @@ const STORE_EVERY = 1000
 /** Groups stand under their bare number; a user with the same number must not share their record. */
 const placeOf = (peer: UiPeer): string => (isGroupPeer(peer) ? String(peer.id) : peer.key)
 
+/** These are the same for all groups. */
+const [IN_USE_ID, ARCHIVE_ID] = [IN_USE, ARCHIVE].map((part) => loadIdOf(groupPeer(0), part).id) as [string, string]
+
+/** What an earlier version had loaded whole, which knew no archive, is shown until the service can be asked for that, too. */
+function withArchive(records: Loads[string]): Loads[string] {
+  const record = records[IN_USE_ID]
+  if (!record?.loadComplete || record.wasComplete || records[ARCHIVE_ID]) return records
+  return { ...records, [ARCHIVE_ID]: { ...record, conductorId: ARCHIVE_ID, loadComplete: false, wasComplete: true } }
+}
+
 /** What the last run left. A load that went with its page hasn't failed: whoever needs it begins it anew. */
 function lastRun(): Loads {
   const stored = readStoredJson<Loads>(STORED, {})
@@ -42,7 +52,7 @@ function lastRun(): Loads {
   return Object.fromEntries(
     Object.entries(stored).map(([place, records]) => [
       place,
-      Object.fromEntries(Object.entries(records ?? {}).map(([id, record]) => [id, finished(record)])),
+      withArchive(Object.fromEntries(Object.entries(records ?? {}).map(([id, record]) => [id, finished(record)]))),
     ]),
   )
 }

@@ -4,7 +4,16 @@ import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
 import { groupPeer } from '../peers/peer'
-import { ARCHIVE, completeDialogLoad, failDialogLoad, forgetDialogLoads, IN_USE, loadIdOf, startHistoryLoad } from './load-status'
+import {
+  ARCHIVE,
+  completeDialogLoad,
+  failDialogLoad,
+  forgetDialogLoads,
+  IN_USE,
+  loadIdOf,
+  recallLoads,
+  startHistoryLoad,
+} from './load-status'
 import { useUpToDate } from './up-to-date'
 
 test('a group counts as here once its archive is here, too, and stays so while it is looked through or loaded anew', () => {
@@ -29,4 +38,14 @@ test('a group counts as here once its archive is here, too, and stays so while i
   act(() => forgetDialogLoads(peer))
   expect(states()).toEqual(['yes', 'yes'])
   expect(renderHook(() => useUpToDate(peer)).result.current).toBe('loading')
+})
+
+test('what was whole to an earlier version, which knew no archive, is shown also where the service can not be asked', () => {
+  const peer = groupPeer(2)
+  const { id } = loadIdOf(peer, IN_USE)
+  const record = { conductorId: id, isLoading: false, loadComplete: true, loadFailed: false, loadProgress: 100 }
+  localStorage.setItem('dialogs-status-data', JSON.stringify({ 2: { [id]: record }, 3: { [id]: { ...record, loadComplete: false } } }))
+  recallLoads()
+  const states = [2, 3].map((gid) => renderHook(() => useUpToDate(groupPeer(gid))).result.current)
+  expect(states).toEqual(['yes', 'loading'])
 })
