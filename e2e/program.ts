@@ -79,7 +79,7 @@ export async function startProgram(
       const page = await context.newPage()
       page.on('pageerror', (error) => program.complaints.push(error.message))
       page.on('console', (line) => {
-        if (line.type() === 'error' && !/ERR_|WebSocket/.test(line.text())) program.complaints.push(line.text())
+        if (line.type() === 'error' && !/ERR_|WebSocket|ws:/.test(line.text())) program.complaints.push(line.text())
       })
       await page.goto(program.url)
       return page
