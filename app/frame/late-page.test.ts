@@ -4,11 +4,11 @@ import { closeModal, ModalStore } from '../modals'
 import { openLatePage } from './late-page'
 
 test('a page whose address came late opens at once or, where the browser keeps it back, with another press', async () => {
-  const page = { opener: window, location: { replace: vi.fn() } }
+  const page = { opener: window }
   const open = vi.spyOn(window, 'open').mockReturnValue(page as unknown as Window)
   expect(await openLatePage('https://pay.example/1')).toBe(true)
   expect(page.opener).toBe(null)
-  expect(page.location.replace).toHaveBeenCalledWith('https://pay.example/1')
+  expect(open).toHaveBeenLastCalledWith('https://pay.example/1', '_blank')
 
   open.mockReturnValue(null)
   const late = openLatePage('https://pay.example/2')
@@ -19,5 +19,5 @@ test('a page whose address came late opens at once or, where the browser keeps i
   const unwanted = openLatePage('https://pay.example/3')
   closeModal('confirm')
   expect(await unwanted).toBe(false)
-  expect(open).not.toHaveBeenCalledWith('https://pay.example/3', expect.anything(), expect.anything())
+  expect(open).toHaveBeenCalledTimes(4)
 })

@@ -7,11 +7,10 @@ import { ask } from '../modals'
  */
 export async function openLatePage(address: string): Promise<boolean> {
   if (isDesktop() || !isOpenable(address)) return openLink(address)
-  // With "noopener" nobody hears whether it opened. An empty page comes first and is cut off before the address is given to it.
-  const page = window.open('', '_blank')
+  // With "noopener" nobody hears whether it opened. It is cut off before anything has come from the address.
+  const page = window.open(address, '_blank')
   if (page) {
     page.opener = null
-    page.location.replace(address)
     return true
   }
   const { host } = new URL(address)
