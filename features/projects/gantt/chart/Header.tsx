@@ -97,7 +97,7 @@ export function Header({
       ))}
       {marked && (
         <span
-          className="absolute animate-[fade-in_120ms_200ms_both] rounded-md bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)]"
+          className="absolute animate-[fade-in_120ms_200ms_both] rounded-md bg-[color-mix(in_oklab,var(--color-primary)_11%,transparent)]"
           style={{
             top: lower.top + 2,
             height: lower.height - 4,
