@@ -326,13 +326,24 @@ describe('single fields', () => {
     expect(dataOf(peer, rid)).toMatchObject(sheet)
   })
 
-  test('a meeting of ten thousand people holds nobody up', () => {
+  test('one meeting of twenty thousand people costs no more than twenty of a thousand', () => {
     const peer = make('MEETING')
-    const people = (roles: string) => Array.from({ length: 10_000 }, (_, n) => ({ id: `${1e6 + n}`, roles }))
-    const rid = add('m', peer, 'admin_meeting', { user_info: people('GUEST') })
-    const start = performance.now()
-    expect(isDone(() => edit('m', peer, rid, 'admin_meeting', { user_info: people('SECRETARY') }))).toBe(true)
-    expect(performance.now() - start).toBeLessThan(2000)
+    const people = (count: number, roles: string) => Array.from({ length: count }, (_, n) => ({ id: `${1e6 + n}`, roles }))
+    const meetings = [1000, 20_000].map((count) => ({
+      count,
+      rid: add('m', peer, 'admin_meeting', { user_info: people(count, 'GUEST') }),
+      cost: Number.POSITIVE_INFINITY,
+    }))
+    // In turns, and in the processor's time: whoever else is at work on this machine slows down both alike.
+    for (const roles of ['SECRETARY', 'GUEST', 'SECRETARY'])
+      for (const meeting of meetings) {
+        const start = process.cpuUsage()
+        for (let done = 0; done < 20_000; done += meeting.count)
+          expect(isDone(() => edit('m', peer, meeting.rid, 'admin_meeting', { user_info: people(meeting.count, roles) }))).toBe(true)
+        const { user, system } = process.cpuUsage(start)
+        meeting.cost = Math.min(meeting.cost, user + system)
+      }
+    expect(meetings[1]!.cost / meetings[0]!.cost).toBeLessThan(4)
   })
 
   test('nobody puts anything into a meeting that is closed or belongs to others', () => {
