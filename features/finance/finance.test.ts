@@ -172,4 +172,6 @@ describe('reports', () => {
 
 test('a cell of a CSV file stays one cell, and is never a formula', () => {
   expect(toCsv([['a,b', 'say "hi"', 'x\ny', '=1+1', -5]])).toBe(`\uFEFF"a,b","say ""hi""","x\ny",'=1+1,-5`)
+  // Where ";" parts cells, these begin new ones.
+  expect(toCsv([['a;=1;b', 'a\r\n =1', 'a\n"=1', 'a=1; b']])).toBe(`\uFEFFa;'=1;b,"a\r\n' =1","a\n'""=1",a=1; b`)
 })

@@ -12,8 +12,9 @@ export interface MergedCell {
 
 function csvCell(cell: SheetCell): string {
   if (typeof cell === 'number') return String(cell)
-  // Spreadsheets would run what other people wrote as a formula. Those of some countries part cells at ";", too, also in a quoted text.
-  const text = cell.replace(/(^|;)(?=\s*[=+\-@]|[\t\r])/g, "$1'")
+  // Spreadsheets would run what other people wrote as a formula. Those of some countries part cells at ";", and then quotes that stand in
+  // the middle of a cell hold nothing together: each line of a text is one of the sheet.
+  const text = cell.replace(/(?<=^|[;\r\n])(?=(?:[^\S\r\n]|")*[=+\-@]|\t)/g, "'")
   return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
