@@ -39,6 +39,9 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   }
   await write('The plan is ready')
   expect(shown).toEqual(['Daniel Novak|The plan is ready'])
+  // Kept whole, a few of these would fill the storage.
+  await write('x'.repeat(100_000))
+  expect(shown.pop()!.length).toBeLessThan(1000)
   await writer.wait(writer.api.createGroup('Picnic', null, [peer.id], 'group'))
   await clock.pass(2000)
   // The mark keeps the Latin name from turning the sentence.

@@ -27,6 +27,15 @@ export interface PendingNotification {
   readonly canReply: boolean
 }
 
+/** No system shows more. Whole texts would fill the storage: a hostile one is as long as a book. */
+const LONGEST_TEXT = 500
+
+function shortSummary(message: Message): ContentSummary {
+  const summary = summarize(message.content)
+  // A cut never parts the two halves of an emoji.
+  return { ...summary, text: summary.text.slice(0, LONGEST_TEXT).replace(/[\uD800-\uDBFF]$/, '') }
+}
+
 export function notificationOf(modules: Modules, peer: Peer, message: Message): PendingNotification {
   const { content, rid, senderId, sortDate } = message
   const sender = modules.users.get(senderId)
@@ -37,7 +46,7 @@ export function notificationOf(modules: Modules, peer: Peer, message: Message): 
     peer,
     senderUid: senderId,
     date: sortDate,
-    summary: summarize(content),
+    summary: shortSummary(message),
     isNew: true,
     rid,
     mentions: content.kind === 'text' ? content.mentions : [],
