@@ -29,6 +29,11 @@ describe('exact JSON', () => {
     },
   )
 
+  it('reads a hostile number quickly', () => {
+    const number = `1.${'0'.repeat(400_000)}1`
+    expect(parseJson(`[${number}]`)).toEqual([number])
+  })
+
   it('keeps a member named __proto__ harmless, with and without long numbers', () => {
     const value = parseJson('{"__proto__":{"admin":true},"rid":1234567890123456789}') as Record<string, unknown>
     expect(value.admin).toBeUndefined()

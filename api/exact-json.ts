@@ -106,10 +106,12 @@ function survives(text: string): boolean {
 }
 
 function significantDigits(text: string): string {
-  return text
-    .replace(/[eE].*/, '')
-    .replace(/[-.]/g, '')
-    .replace(/^0+|0+$/g, '')
+  const digits = text.replace(/[eE].*/, '').replace(/[-.]/g, '')
+  // By hand: a pattern for zeros at the end would begin anew at each zero of a hostile number.
+  let [start, end] = [0, digits.length]
+  while (digits[start] === '0') start++
+  while (end > start && digits[end - 1] === '0') end--
+  return digits.slice(start, end)
 }
 
 function member(value: Json | undefined, name: string): Json | undefined {

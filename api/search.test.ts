@@ -29,3 +29,7 @@ test('what was folded once stays as it is', () => {
   expect(folded).toBe('خانه daniel 12 های')
   expect(searchText(folded)).toBe(folded)
 })
+
+test('a letter under half a million marks is found quickly', () => {
+  expect(searchFor('ab')(`a${'\u0301\u0316'.repeat(250_000)}b`)).toBe(true)
+})

@@ -61,7 +61,7 @@ export function numberText(value: string | number, groupBy: 3 | null = 3): strin
 export function decimalText(value: unknown): string {
   if (Number.isSafeInteger(value)) return String(value)
   const [, sign, whole = '', part = '', power = '0'] =
-    /^([+-]?)(\d*)\.?(\d*)(?:e([+-]?\d{1,3}))?$/i.exec(latinDigits(String(value ?? '')).trim()) ?? []
+    /^([+-]?)(\d*)(?:\.(\d*))?(?:e([+-]?\d{1,3}))?$/i.exec(latinDigits(String(value ?? '')).trim()) ?? []
   const digits = whole + part
   const point = whole.length + Number(power)
   if (digits === '' || digits.length > MOST_DIGITS || Math.abs(point) > MOST_DIGITS) return '0'

@@ -139,6 +139,8 @@ test.each([
   ['۱۲۰۰', '1200'],
 ])('%s from another program is read as %s', (value, text) => expect(decimalText(value)).toBe(text))
 
+test('a hostile amount is read quickly', () => expect(decimalText(`${'1'.repeat(400_000)}x`)).toBe('0'))
+
 test('numbers are compared beyond what a JavaScript number holds', () => {
   expect(compareNumbers('9007199254740993', '9007199254740992')).toBe(1)
   expect(compareNumbers('2.50', '2.5')).toBe(0)
