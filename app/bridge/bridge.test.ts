@@ -363,6 +363,28 @@ test('items that came while their tables had fallen behind are there when the ta
   expect(stored).toHaveBeenCalled()
 })
 
+test('on a full disk a board shows what is done, and no longer what is deleted', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const task = (title: string) =>
+    contentFromApi(service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'task', data: { _title: title } }) }))
+  const hear = (rid: bigint) => page.hear(event('messagereceive', PROJECT, record({ rid, content: task(`task ${rid}`) })))
+  const state = page.featureState<{ tasks: { title: string }[] }>(PROJECT.id)
+  state.subscribe(() => {})
+  const shown = () => state.getState()?.tasks.map(({ title }) => title)
+  await hear(1n)
+  await vi.waitFor(() => expect(shown()).toEqual(['task 1']))
+  const { items } = (await import('../storage/database')).openDatabase<{ items: object }>({ items: '&rid' }, String(PROJECT.id))
+  vi.spyOn(Object.getPrototypeOf(items), 'bulkPut').mockImplementation(async () => {
+    throw new DOMException('no room', 'QuotaExceededError')
+  })
+  await hear(2n)
+  await hear(3n)
+  await vi.waitFor(() => expect(shown()).toContain('task 3'))
+  await page.hear({ content: 'messagedelete', peer: PROJECT, rids: ['1'], dates: [new Date(1)] })
+  await vi.waitFor(() => expect(shown()).not.toContain('task 1'))
+})
+
 test('one damaged message neither vanishes nor takes others with it', async () => {
   const page = await startPage()
   vi.spyOn(console, 'error').mockImplementation(() => {})

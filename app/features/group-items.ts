@@ -142,7 +142,7 @@ class GroupItems {
       if (this.isBehind) {
         // They are among the messages from which the tables will be filled. On a full disk that may take long.
         const code = (await entry.code()) as unknown as Code
-        if (own.every(({ rid }) => rid)) this.apply(code, asShown(code, own))
+        if (own.every(({ kind }) => kind !== 'dialogdelete')) this.apply(code, asShown(code, own))
         return
       }
       try {
