@@ -245,8 +245,10 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
       },
       'browsingContext.navigate': async ({ context, url }) => {
         const window = windows.get(context)
+        const before = window.document
         await window.person.ask(context, 'POST', 'url', { url })
-        return { navigation: await notice(window), url }
+        const document = await notice(window)
+        return { navigation: document === before ? null : document, url }
       },
       'browsingContext.reload': async ({ context }) => {
         const window = windows.get(context)
