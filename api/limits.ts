@@ -4,6 +4,12 @@ export const LARGEST_ITEM_BYTES = 1_048_576
 /** Nothing that people write for each other comes near this. Of longer texts only the beginning is drawn, until more is asked for. */
 export const LONGEST_SHOWN_TEXT = 8000
 
+/**
+ * A text without the marks that stand above or below a letter behind thirty others. No letter has so many, and the time in which they are
+ * put in order or drawn grows with the square of their number.
+ */
+export const withoutHeaps = (text: string): string => text.replace(/(\p{M}{30})\p{M}+/gu, '$1')
+
 /** Elements of a long post, and how deep they stand in each other. What is beyond that is read as plain text. */
 export const MOST_POST_ELEMENTS = 5000
 export const DEEPEST_POST_ELEMENT = 20

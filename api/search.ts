@@ -1,4 +1,5 @@
 // How a search compares texts: people type the same word in many ways, and a name was typed by somebody else.
+import { withoutHeaps } from './limits'
 
 // What stands for another letter; half-spaces for a blank.
 const FORMS: Readonly<Record<string, string>> = {
@@ -9,13 +10,9 @@ const FORMS: Readonly<Record<string, string>> = {
 const FORMED = /[يىكٱةەہھı\u0660-\u0669\u06f0-\u06f9]|[\u0300-\u036f\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed]|\ufe0f|\p{Cf}/gu
 const isDigit = (letter: string) => (letter >= '\u0660' && letter <= '\u0669') || (letter >= '\u06f0' && letter <= '\u06f9')
 
-/** Putting the marks of one letter in order takes time that grows with the square of their number, and no letter has so many. */
-const HEAPED_MARKS = /(\p{M}{30})\p{M}+/gu
-
 /** Letters without marks, Persian ones for Arabic ones, Latin digits, single blanks, also for half-spaces. */
 const plainText = (text: string): string =>
-  text
-    .replace(HEAPED_MARKS, '$1')
+  withoutHeaps(text)
     // Takes "آ", "أ", "ؤ" and "ۀ" apart into a letter and its mark.
     .normalize('NFKD')
     .replace(FORMED, (found) => FORMS[found] ?? (isDigit(found) ? String(found.charCodeAt(0) & 0xf) : ''))

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { Heading } from 'react-aria-components/Heading'
 import { useIntl } from 'react-intl'
+import { LONGEST_SHOWN_TEXT, withoutHeaps } from '../../../api/limits'
 import { capital } from '../../../app/texts'
 import { ArrowBackIcon, CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
@@ -21,6 +22,9 @@ export interface ModalHeaderProps {
 
 /** Names the conversation that a dialog belongs to, once another one is open below it. */
 export const ElsewhereContext = createContext<ReactNode>(null)
+
+/** Others may have written it, and it has one line. */
+const shortened = (title: ReactNode) => (typeof title === 'string' ? withoutHeaps(title.slice(0, LONGEST_SHOWN_TEXT)) : title)
 
 /** The title row of a dialog: way back, title, close button. */
 export function ModalHeader({
@@ -43,7 +47,7 @@ export function ModalHeader({
         </IconButton>
       )}
       <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary">
-        {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : title)}
+        {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : shortened(title))}
         {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
       </Heading>
       {actions}

@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { withoutHeaps } from '../../../../api/limits'
 import { latinDigits } from '../../../../app/texts'
 import { useGrowth } from '../../hooks/growth'
 import { EyeIcon, EyeOffIcon } from '../../icons'
@@ -84,7 +85,7 @@ export function TextField({
   const shared = {
     ...control,
     ref: field,
-    value: composed ?? props.value ?? '',
+    value: composed ?? withoutHeaps(props.value ?? ''),
     ...events,
     onBlur: leave,
     maxLength,
