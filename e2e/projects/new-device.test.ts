@@ -1,3 +1,4 @@
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ArchiveMessage, HistoryCount, MapValueItem, SendMessage, StringValue } from '../../engine/schema'
 import { jsonMessage } from '../../gateway/contents'
@@ -10,7 +11,7 @@ const DAY = 86_400_000
 const START = Date.UTC(2026, 4, 10, 12)
 
 let program: Program
-const ids = { project: 0, ledger: 0, dig: 0n }
+const ids = { project: 0, ledger: 0, exam: 0, course: 0, forum: 0, dig: 0n }
 
 function fill({ scene, sara, daniel }: SmallCast): void {
   const fields = StringValue({ text: 'startDate,dueDate,relationship,statusShow' })
@@ -23,13 +24,33 @@ function fill({ scene, sara, daniel }: SmallCast): void {
   task('Pour', { _status: 'DOING', _related_task_id: `${dig.rid}`, _relationship_type: 2, _time_relationship_estimate: 3 })
   const ledger = scene.group('FINANCE', 'Money', [sara, daniel])
   for (let at = 0; at < 10; at++) scene.item(ledger, sara, 'transaction', { title: `${at}`, amount: 1000, type: at % 2 ? 'IN' : 'OUT' })
-  Object.assign(ids, { project: project.id, ledger: ledger.id, dig: BigInt(dig.rid) })
+  const questions = [{ id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }]
+  const schema = StringValue({ text: JSON.stringify({ questions }) })
+  const exam = scene.group('EXAM', 'Safety', [sara, daniel], { ext: [MapValueItem({ key: 'meta-schema', value: schema })] })
+  scene.item(exam, daniel, 'submission', { start_time: START, end_time: START + 1, status: 1 })
+  const course = scene.group('EDUCATION', 'Drawing', [sara, daniel])
+  scene.item(course, sara, 'lesson', { title: 'Cups', sort_key: 1 })
+  const forum = scene.group('FORUM', 'Questions', [sara, daniel])
+  scene.item(forum, sara, 'subject', { title: 'Layers', sort_key: 1 })
+  Object.assign(ids, { project: project.id, ledger: ledger.id, exam: exam.id, course: course.id, forum: forum.id, dig: BigInt(dig.rid) })
 }
 
 beforeAll(async () => {
   program = await startProgram({ seed: fill })
 })
 afterAll(() => program?.close())
+
+/** Until it has come. */
+const loadAgain = (page: Page, what: Locator) =>
+  expect
+    .poll(async () => {
+      await page
+        .getByTestId('load-again')
+        .click({ timeout: 1000 })
+        .catch(() => {})
+      return what.count()
+    })
+    .toBe(1)
 
 test('a task saved on a new device still follows an archived one, and no sum stands there before the whole ledger does', async () => {
   const sara = program.gateway.account('09121111111')
@@ -58,15 +79,23 @@ test('a task saved on a new device still follows an archived one, and no sum sta
   const income = daniel.getByTestId('finance-total-IN')
   await daniel.getByTestId('load-again').waitFor()
   expect(await income.count()).toBe(0)
-  await expect
-    .poll(async () => {
-      await daniel
-        .getByTestId('load-again')
-        .click({ timeout: 1000 })
-        .catch(() => {})
-      return income.count()
-    })
-    .toBe(1)
+  await loadAgain(daniel, income)
   expect(await income.innerText()).toContain('۵٬۵۰۰')
+  expect(program.complaints).toEqual([])
+})
+
+test('an exam that could not be loaded offers no first attempt to who has taken it, nor are a course and a forum called empty', async () => {
+  const daniel = await program.open()
+  await logIn(daniel, '9122222222')
+  for (const [gid, there] of [
+    [ids.exam, 'exam-submission-card'],
+    [ids.course, 'entry-lesson'],
+    [ids.forum, 'forumItemView'],
+  ] as const) {
+    for (let tries = 0; tries < 12; tries++) program.gateway.failNext('NOT_NOW', HistoryCount.header)
+    await daniel.evaluate((id) => void (location.hash = `#/im/g${id}`), gid)
+    await daniel.getByTestId('load-again').waitFor()
+    await loadAgain(daniel, daniel.getByTestId(there))
+  }
   expect(program.complaints).toEqual([])
 })

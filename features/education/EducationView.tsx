@@ -1,15 +1,16 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { askToDelete } from '../../ui/elements/outline/deleting'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
 import type { Entry } from '../../ui/elements/outline/entries'
-import { useGroupLoad } from '../../ui/elements/outline/load'
 import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { type Place, usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { SectionHead } from '../../ui/elements/outline/SectionHead'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { GraduationCapIcon } from '../../ui/kit/icons'
@@ -24,19 +25,17 @@ import { useUnseen } from './unseen'
 export function EducationView(props: FeatureViewProps) {
   const { peer, group, isAdmin, isGuest } = props
   const course = useCourse(group)
-  const load = useGroupLoad(peer)
-  if (!course || (course.outline.root.length === 0 && !load.isDone))
+  const isLoaded = useUpToDate(peer) !== 'loading'
+  if (!course || (course.outline.root.length === 0 && !isLoaded))
     return (
-      <EmptyScreen
-        picture={<GraduationCapIcon className="w-20 opacity-80" />}
-        progress={load.progress}
-        className="h-full bg-background-backgroundPaper"
-      />
+      <div className="flex h-full bg-background-backgroundPaper">
+        <StillLoading peer={peer} picture={<GraduationCapIcon className="w-20 opacity-80" />} />
+      </div>
     )
   return (
     <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="education-subsystem">
-      <Content {...props} course={course} isLoaded={load.isDone} />
-      {!isAdmin && !isGuest && load.isDone && <EducationSignUpBanner peer={peer} students={course.students} />}
+      <Content {...props} course={course} isLoaded={isLoaded} />
+      {!isAdmin && !isGuest && isLoaded && <EducationSignUpBanner peer={peer} students={course.students} />}
     </div>
   )
 }

@@ -2,10 +2,11 @@ import { useEffect, useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { Api } from '../../api'
 import { serviceNow } from '../../app/account/service-time'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
-import { useGroupLoad } from '../../ui/elements/outline/load'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
@@ -19,13 +20,13 @@ const DAY = 86_400_000
 /** An exam: an attempt under way, or the answer sheets so far. */
 export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const exam = useExam(group)
-  const load = useGroupLoad(peer)
+  const isLoaded = useUpToDate(peer) !== 'loading'
   const definition = useMemo(() => definitionOf(group), [group])
   const place = useMemo(() => ({ peer }), [peer])
   const isDesigned = definition.questions.length > 0
   const own = exam?.sheets.filter(({ senderId }) => senderId === Api.getUid()) ?? []
   const unfinished = own.find(({ status }) => status === ExamAnswerState.ANSWERING)
-  const isReady = exam !== null && (load.isDone || own.length > 0)
+  const isReady = exam !== null && (isLoaded || own.length > 0)
 
   // Nobody else can tell what the form after the questions asks for. It may have come long after the attempt, though.
   const last = own[0]
@@ -44,15 +45,19 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     else if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
   }, [next, group.id])
 
-  if (!isReady || !isDesigned)
+  const picture = <CheckboxIcon className="w-20 opacity-80" />
+  if (!isReady)
+    return (
+      <div className="flex h-full bg-background-backgroundPaper">
+        <StillLoading peer={peer} picture={picture} />
+      </div>
+    )
+  if (!isDesigned)
     return (
       <EmptyScreen
-        picture={<CheckboxIcon className="w-20 opacity-80" />}
-        {...(isReady
-          ? { text: <FormattedMessage id={`emptyScreen.exam.title.${isAdmin ? 'admin' : 'common'}`} /> }
-          : { progress: load.progress })}
+        picture={picture}
+        text={<FormattedMessage id={`emptyScreen.exam.title.${isAdmin ? 'admin' : 'common'}`} />}
         action={
-          isReady &&
           isAdmin && (
             <Button
               variant="contained"

@@ -1,14 +1,15 @@
 import { FormattedMessage } from 'react-intl'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Crumbs } from '../../ui/elements/outline/Crumbs'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
-import { useGroupLoad } from '../../ui/elements/outline/load'
 import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { SectionHead } from '../../ui/elements/outline/SectionHead'
 import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ForumIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
@@ -18,7 +19,7 @@ import { toggleEditing, useForum } from './forum'
 /** A forum: its sections and subjects, and the discussion of each subject. */
 export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const forum = useForum(group)
-  const load = useGroupLoad(peer)
+  const isLoaded = useUpToDate(peer) !== 'loading'
   const { go, sectionId, itemId } = usePlace()
   const talk = useUnseenTalk(peer.key)
   const { outline, subjects, isEditing } = forum ?? { outline: null, subjects: [], isEditing: false }
@@ -27,12 +28,12 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const section = outline?.byRid.get(itemId ? (entry?.sectionId ?? '') : (sectionId ?? ''))
 
   const isMissing = itemId ? !subject : sectionId !== undefined && !section
-  useWayBack(peer, outline !== null && load.isDone && isMissing, true)
+  useWayBack(peer, outline !== null && isLoaded && isMissing, true)
 
-  if (!outline || (outline.root.length === 0 && !load.isDone))
+  if (!outline || (outline.root.length === 0 && !isLoaded))
     return (
       <div className="flex h-full bg-background-backgroundPaper" data-testid="forum-emptyScreen">
-        <EmptyScreen picture={<ForumIcon className="w-20 opacity-80" />} progress={load.progress} />
+        <StillLoading peer={peer} picture={<ForumIcon className="w-20 opacity-80" />} />
       </div>
     )
   if (isMissing) return <EmptyScreen isBusy className="h-full" />
