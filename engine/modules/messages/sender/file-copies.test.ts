@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
 import { localDocument } from '../../../model/content/local-document'
 import { chat, screenOf } from '../test-chat'
+import { databaseFileCopies } from './file-copies'
 
 const here = chat()
 /** The database takes real time. */
@@ -26,4 +27,22 @@ test('a file that was being uploaded when the program ended goes out at the next
     await here.clock.pass(100)
     expect(screenOf(daniel, toSara).map(({ text }) => text)).toEqual(['document', 'after it'])
   })
+})
+
+test.each([
+  ['UnknownError', 'plan', 1],
+  ['QuotaExceededError', undefined, 0],
+])('a file that the browser refuses with %s is read only where its bytes can be stored', async (name, found, reads) => {
+  const put = IDBObjectStore.prototype.put
+  const refuse = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (value.file) throw new DOMException('refused', name)
+    return put.call(this, value, key)
+  })
+  const file = new File(['plan'], 'plan.txt')
+  const read = vi.spyOn(file, 'arrayBuffer')
+  const copies = databaseFileCopies()
+  copies.keep(name, file)
+  expect(await (await copies.find(name))?.text()).toBe(found)
+  expect(read).toHaveBeenCalledTimes(reads)
+  refuse.mockRestore()
 })

@@ -14,7 +14,6 @@ export interface FileCopies {
   dropOthers(addresses: readonly string[]): void
 }
 
-/** Private windows of Safari store no files, but their bytes. */
 type Copy = { address: string } & ({ file: File } | { bytes: ArrayBuffer; name: string; type: string })
 
 export function databaseFileCopies(): FileCopies {
@@ -32,9 +31,11 @@ export function databaseFileCopies(): FileCopies {
     return done
   }
   const put = (address: string, file: File) =>
-    files
-      .put({ address, file })
-      .catch(async () => files.put({ address, bytes: await file.arrayBuffer(), name: file.name, type: file.type }))
+    files.put({ address, file }).catch(async (failure) => {
+      // Private windows of Safari store no files, but their bytes.
+      if (failure.name !== 'UnknownError') throw failure
+      return files.put({ address, bytes: await file.arrayBuffer(), name: file.name, type: file.type })
+    })
   return {
     keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => put(address, file))),
     find: async (address) => {
