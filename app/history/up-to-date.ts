@@ -51,7 +51,7 @@ export function useUpToDate(peer: UiPeer | null, part: 'all' | 'in use' = 'all')
 }
 
 /** How far the load is for which a screen waits. */
-export function useLoading(peer: UiPeer | null): { progress: number; hasFailed: boolean } {
+export function useLoading(peer: UiPeer): { progress: number; hasFailed: boolean } {
   const inUse = useLoadStatus(peer, IN_USE)
   const archive = useLoadStatus(peer, ARCHIVE)
   // Without a connection it goes on by itself later.

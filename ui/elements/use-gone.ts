@@ -3,14 +3,14 @@ import type { ChatTarget } from '../../app/chat/chat'
 import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/judge'
-import { useLoading, useUpToDate } from '../../app/history/up-to-date'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { stringToPeer } from '../../app/peers/peer'
 import { tellDeleted } from '../../app/refusals'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /**
  * Closes the dialog of an item that somebody else has deleted. What was written in it, or in its discussion, stays in sight. An item that
- * is missing may only be on its way to this device: until all is here, the dialog waits.
+ * is missing may only be on its way to this device: until all is here, the dialog waits, also where a load has failed.
  */
 export function useGone(
   isMissing: boolean,
@@ -22,8 +22,7 @@ export function useGone(
   const home = dialog?.home
   const group = isMissing && home ? stringToPeer(home) : null
   const isKnown = useUpToDate(group) !== 'loading'
-  const { hasFailed } = useLoading(group)
-  const isGone = isMissing && (!group || isKnown || hasFailed)
+  const isGone = isMissing && (!group || isKnown)
   const about = useRef({ discussion, wordsIn })
   about.current = { discussion, wordsIn }
   // Before the form, which leaves with its item, takes along what was typed.
