@@ -86,8 +86,8 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
   }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
     // A new question is one for those who hand in from now on.
-    const isNew = ({ id }: ExamQuestion) => before.questions.every((question) => question.id !== id)
-    const questions = fields.questions.map((question, at) => (isNew(question) ? { ...question, sort_key: serviceNow() + at } : question))
+    const isAdded = ({ id }: ExamQuestion) => before.questions.every((question) => question.id !== id)
+    const questions = fields.questions.map((question, at) => (isAdded(question) ? { ...question, sort_key: serviceNow() + at } : question))
     if (!(await isMeant(questions))) return
     const page = async (name: 'start' | 'finish') => {
       const picture = pictures[name]
