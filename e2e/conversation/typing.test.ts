@@ -132,5 +132,11 @@ test('in a narrow window the emoji stay below the field while somebody types', a
   await page.getByTitle(':grin:').waitFor()
   await page.keyboard.press('Escape')
   await page.getByTitle(':grin:').waitFor({ state: 'detached' })
+  for (const place of [page.getByTestId('emoji-button').first(), page.getByTitle(':grin:')]) {
+    await page.getByTestId('emoji-button').first().click()
+    await place.focus()
+    await page.keyboard.press('Escape')
+    await page.getByTitle(':grin:').waitFor({ state: 'detached' })
+  }
   expect(program.complaints).toEqual([])
 })

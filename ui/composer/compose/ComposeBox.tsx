@@ -112,6 +112,15 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     event.stopPropagation()
   }
 
+  /** The field hears Escape by itself. The emoji and their button pass no keys on, so they are heard on the way down. */
+  const onKeyBeside = (event: KeyboardEvent) => {
+    const { target, currentTarget } = event
+    if (event.key !== 'Escape' || !emoji.isPanelShown || target === field.current || !currentTarget.contains(target as Node)) return
+    event.stopPropagation()
+    emoji.hidePanel()
+    field.current?.focus()
+  }
+
   const openMenu = (event: MouseEvent) => {
     // On a touch screen the system's own menu comes with the selection.
     if (isTouch) return
@@ -123,7 +132,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const source = editMessage ?? replySource
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries have their keys
-    <div hidden={isHidden} onContextMenu={openMenu} data-testid="composer" className="mx-auto max-w-4xl">
+    <div hidden={isHidden} onContextMenu={openMenu} onKeyDownCapture={onKeyBeside} data-testid="composer" className="mx-auto max-w-4xl">
       {source && <SourceBox message={source} isEdit={editMessage !== null} onClose={editMessage ? chat.cancelEdit : chat.cancelReply} />}
       <div className="relative flex items-end gap-1 ps-4 pe-2 py-1.5">
         <MentionList {...mentions} />
