@@ -8,7 +8,7 @@ import { openModal } from '../../../app/modals'
 import { formatText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { useFileUrl } from '../../kit/components/fields/FileField'
-import { BoldIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
+import { BoldIcon, ChevronDownIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
 import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
 import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, toggleBlock, toggleMark } from './editor'
@@ -163,28 +163,31 @@ function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disa
   return (
     <div role="toolbar" className="flex flex-wrap items-center gap-0.5 border-dividerBorder border-b p-1">
       {MARK_TOOLS.map(([mark, picture]) => tool(mark, isMarked(editor, mark), picture, () => toggleMark(editor, mark)))}
-      <select
-        aria-label={formatText('modals.longPost.tools.heading')}
-        title={formatText('modals.longPost.tools.heading')}
-        value={heading ?? ''}
-        disabled={disabled}
-        data-testid="long-post-heading"
-        onChange={({ target: { value } }) => {
-          toggleBlock(editor, (value || heading) as BlockType)
-          setTimeout(() => ReactEditor.focus(editor), 50)
-        }}
-        className={cx(
-          'h-8 rounded-md bg-transparent px-1 font-medium text-sm text-typo-secondary hover:bg-background-backgroundLight',
-          heading && 'bg-primary/15 text-primary',
-        )}
-      >
-        <option value="">H</option>
-        {HEADINGS.map((type) => (
-          <option key={type} value={type}>
-            {type.toUpperCase()}
-          </option>
-        ))}
-      </select>
+      <span className="relative inline-flex items-center">
+        <select
+          aria-label={formatText('modals.longPost.tools.heading')}
+          title={formatText('modals.longPost.tools.heading')}
+          value={heading ?? ''}
+          disabled={disabled}
+          data-testid="long-post-heading"
+          onChange={({ target: { value } }) => {
+            toggleBlock(editor, (value || heading) as BlockType)
+            setTimeout(() => ReactEditor.focus(editor), 50)
+          }}
+          className={cx(
+            'h-8 appearance-none rounded-md bg-transparent ps-2 pe-5 font-medium text-sm text-typo-secondary hover:bg-background-backgroundLight',
+            heading && 'bg-primary/15 text-primary',
+          )}
+        >
+          <option value="">H</option>
+          {HEADINGS.map((type) => (
+            <option key={type} value={type}>
+              {type.toUpperCase()}
+            </option>
+          ))}
+        </select>
+        <ChevronDownIcon color="secondary" className="pointer-events-none absolute end-0.5 w-4" />
+      </span>
       {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
       {tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
       {tool('link', isLinked, <LinkIcon className="w-5" />, link)}
