@@ -140,3 +140,26 @@ test('in a narrow window the emoji stay below the field while somebody types', a
   }
   expect(program.complaints).toEqual([])
 })
+
+test('the newest message stays in view above a long text, also where text areas grow by script', async () => {
+  await page.reload()
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.evaluate(() => {
+    CSS.supports = () => false
+    document.head.append(Object.assign(document.createElement('style'), { textContent: '* { field-sizing: fixed !important }' }))
+  })
+  await field().fill('')
+  const height = () => field().evaluate((area) => area.clientHeight)
+  const before = await height()
+  for (let line = 0; line < 5; line++) {
+    await page.keyboard.press('Shift+Enter')
+    await page.keyboard.type('line')
+    // Between two letters the page is drawn.
+    await page.waitForTimeout(50)
+  }
+  expect(await height()).toBe(before + 120)
+  const below = () => page.getByTestId('message-list').evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop)
+  expect(await below()).toBeLessThan(2)
+  await field().fill('')
+  expect(await height()).toBe(before)
+})

@@ -7,8 +7,12 @@ export function useGrowth(field: RefObject<HTMLElement | null>, text: string): v
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
   useLayoutEffect(() => {
     const element = field.current
-    if (!(element instanceof HTMLTextAreaElement) || growsByItself()) return
-    element.style.height = 'auto'
+    const frame = element?.parentElement
+    if (!frame || !(element instanceof HTMLTextAreaElement) || growsByItself()) return
+    // Nothing around it moves while it is measured: the messages above would be scrolled away from their end.
+    frame.style.height = `${frame.offsetHeight}px`
+    element.style.height = '0'
     element.style.height = `${element.scrollHeight}px`
+    frame.style.height = ''
   }, [field, text])
 }
