@@ -51,6 +51,10 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await fillField('Headline', 'Draft')
   await saveField()
   await openField()
+  await fillField('Headline', 'Recipe')
+  await saveField()
+  // Nobody has an answer in it yet, so it can still become something else.
+  await sara.getByTestId('form-field-row').filter({ hasText: 'Recipe' }).getByTestId('form-field-edit').click()
   await fillField('File', 'Recipe')
   await saveField()
   // What was added last stays when an earlier field is taken away.

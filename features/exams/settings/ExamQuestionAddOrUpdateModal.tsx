@@ -47,12 +47,14 @@ const columnsOf = ({ type, title, score, choices, correct }: Partial<Fields>): P
 /** One question of an exam. It hands the question on; the settings store it. */
 export function ExamQuestionAddOrUpdateModal({
   question: present,
+  isSaved,
   taken,
   onSave,
   onDelete,
   onClose,
 }: {
   question: ExamQuestion | undefined
+  isSaved: boolean
   taken: readonly string[]
   /** `seen`: what stood there when it was changed. */
   onSave: (question: ExamQuestion, seen?: ExamQuestion) => void
@@ -123,7 +125,8 @@ export function ExamQuestionAddOrUpdateModal({
         value={type}
         onChange={(next) => next !== null && set('type', next)}
         options={QUESTION_TYPES.map((one) => ({ id: one.type, label: intl.formatMessage({ id: `exam.questionTypes.${one.type}` }) }))}
-        disabled={question !== undefined}
+        // Its answers could not be read any more.
+        disabled={isSaved}
         testId="exam-question-type"
       />
       <TextField

@@ -44,6 +44,8 @@ export default function ExamSettingsModal({ gid, ...dialog }: DialogProps<'examS
 
 export interface TabProps {
   fields: ExamDefinition
+  /** As others have it by now. What was only added here can still become something else. */
+  saved: ExamDefinition
   /** `seen`: what was changed, where that is older than the fields. */
   set: <Name extends keyof ExamDefinition>(name: Name, value: ExamDefinition[Name], seen?: ExamDefinition[Name]) => void
 }
@@ -101,7 +103,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
     onClose()
   })
 
-  const shared = { fields, set }
+  const shared = { fields, saved: before, set }
   const content = {
     questions: <QuestionsTab {...shared} gid={group.id} isNew={isNew} />,
     signup: <SignUpTab {...shared} gid={group.id} />,

@@ -30,12 +30,14 @@ const text = (name: string) => `modals.examFormElementAddOrUpdateModal.${name}`
 /** One element of an exam's sign-up form. */
 export function FormElementAddOrUpdateModal({
   element,
+  isSaved,
   taken,
   onSave,
   onDelete,
   onClose,
 }: {
   element: FormElement | undefined
+  isSaved: boolean
   taken: readonly string[]
   /** `seen`: as it was when this was opened. */
   onSave: (element: FormElement, seen: FormElement) => void
@@ -101,7 +103,7 @@ export function FormElementAddOrUpdateModal({
         value={type}
         onChange={(next) => next !== null && set({ type: next })}
         options={TYPES.map((id) => ({ id: id as number, label: intl.formatMessage({ id: `exam.formFieldTypes.${id}` }) }))}
-        disabled={element !== undefined}
+        disabled={isSaved}
         isSearchable={false}
         testId="exam-element-type"
       />

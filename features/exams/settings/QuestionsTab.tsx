@@ -11,7 +11,7 @@ import { ExamQuestionAddOrUpdateModal } from './ExamQuestionAddOrUpdateModal'
 import type { TabProps } from './ExamSettingsModal'
 import { Rows } from './Rows'
 
-export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProps & { gid: number; isNew: boolean }) {
+export function QuestionsTab({ fields: { questions }, saved, set, gid, isNew }: TabProps & { gid: number; isNew: boolean }) {
   const answers = useExam({ id: gid })?.sheets.map((sheet) => sheet.answers) ?? []
   const isLoading = useUpToDate(groupPeer(gid)) === 'loading'
   /** The id of the question being changed, or a new one. */
@@ -38,6 +38,7 @@ export function QuestionsTab({ fields: { questions }, set, gid, isNew }: TabProp
       {edited !== null && (
         <ExamQuestionAddOrUpdateModal
           question={questions.find(({ id }) => id === edited)}
+          isSaved={saved.questions.some(({ id }) => id === edited)}
           taken={questions.map(({ id }) => id)}
           onSave={save}
           onDelete={isLoading ? undefined : remove}

@@ -11,7 +11,7 @@ import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
 import { Rows } from './Rows'
 
 /** What participants fill in before or after the exam. Without an element there is no such page. */
-export function SignUpTab({ fields, set, gid }: TabProps & { gid: number }) {
+export function SignUpTab({ fields, saved, set, gid }: TabProps & { gid: number }) {
   const sheets = useExam({ id: gid })?.sheets ?? []
   const isLoading = useUpToDate(groupPeer(gid)) === 'loading'
   const elements = fields.signUp ?? []
@@ -49,6 +49,7 @@ export function SignUpTab({ fields, set, gid }: TabProps & { gid: number }) {
       {edited !== null && (
         <FormElementAddOrUpdateModal
           element={elements.find(({ tag }) => tag === edited)}
+          isSaved={saved.signUp?.some(({ tag }) => tag === edited) ?? false}
           taken={elements.map(({ tag }) => tag)}
           onSave={save}
           onDelete={isLoading ? undefined : remove}

@@ -19,9 +19,12 @@ const COLUMN_TYPES = typesFor('column')
 
 /** The columns of a table. */
 export function ColumnsEditor({
+  saved,
   answersIn,
   ...props
 }: FieldProps<readonly FormElement[]> & {
+  /** As the table has them by now. */
+  saved: readonly FormElement[]
   /** How many submissions have an answer in a column. */
   answersIn?: (column: string) => number
 }) {
@@ -45,6 +48,7 @@ export function ColumnsEditor({
       {editing && (
         <FormTableFieldAddOrUpdateModal
           column={editing === 'new' ? null : editing}
+          isSaved={editing !== 'new' && saved.some(({ tag }) => tag === editing.tag)}
           columns={value}
           onClose={() => setEditing(null)}
           onSave={(column) => {
@@ -59,11 +63,13 @@ export function ColumnsEditor({
 
 function FormTableFieldAddOrUpdateModal({
   column,
+  isSaved,
   columns,
   onClose,
   onSave,
 }: {
   column: FormElement | null
+  isSaved: boolean
   columns: readonly FormElement[]
   onClose: () => void
   onSave: (column: FormElement) => void
@@ -116,7 +122,8 @@ function FormTableFieldAddOrUpdateModal({
         onChange={(type) => type !== null && set('type', type)}
         options={types.map((type) => ({ id: type, label: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })) }))}
         // What stands in its cells could not be read any more.
-        disabled={column !== null}
+        disabled={isSaved}
+        testId="form-column-type"
       />
       <TextField {...shared('title')} required autoFocus />
       <TextField {...shared('hint')} />

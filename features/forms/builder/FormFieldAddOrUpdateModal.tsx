@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { equal } from '../../../app/state'
 import { capital, getLanguage } from '../../../app/texts'
-import { DIVISION_LEVELS, type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
+import { DIVISION_LEVELS, type FormElement, readElements, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { DEFAULT_ENDINGS } from '../../../ui/elements/form/rules'
 import { CheckboxField, ColorField, SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -39,6 +39,7 @@ const isOn = (value: string | null) => value !== null
 /** One element of a form: offers what its type uses, and hands out the whole element. */
 export function FormFieldAddOrUpdateModal({
   field,
+  saved,
   pageTag,
   elements,
   answersIn,
@@ -47,6 +48,8 @@ export function FormFieldAddOrUpdateModal({
 }: {
   /** Null for a new one. */
   field: FormElement | null
+  /** As the form has it by now. Until then nobody has an answer in it, so it may still become something else. */
+  saved: FormElement | undefined
   pageTag: string
   elements: readonly FormElement[]
   /** How many submissions have an answer in a column of this table. */
@@ -144,7 +147,7 @@ export function FormFieldAddOrUpdateModal({
           set('defaultValue', null)
         }}
         options={types.map((type) => ({ id: type, label: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })) }))}
-        disabled={field !== null}
+        disabled={saved !== undefined}
         testId="form-field-type"
       />
       {textInput('title', { required: true, autoFocus: true, lines: draft.type === T.NOTE ? 4 : 1 })}
@@ -165,7 +168,13 @@ export function FormFieldAddOrUpdateModal({
       {textInput('hint', { lines: 2 })}
       {textInput('options', { lines: 3, required: true, hint: label('optionsHint') })}
       {uses('columns') && (
-        <ColumnsEditor {...shared('columns')} value={draft.columns} onChange={(value) => set('columns', value)} answersIn={answersIn} />
+        <ColumnsEditor
+          {...shared('columns')}
+          value={draft.columns}
+          onChange={(value) => set('columns', value)}
+          saved={readElements(saved?.schema)}
+          answersIn={answersIn}
+        />
       )}
       {uses('display') && (
         <FieldFrame id="form-field-display" name={label('countryDivisions')}>
@@ -196,7 +205,7 @@ export function FormFieldAddOrUpdateModal({
               onChange={(value) => set(name, value)}
               maxDigits={9}
               // Somebody was told the number of each submission.
-              disabled={field !== null}
+              disabled={saved !== undefined}
             />
           ))}
         </div>

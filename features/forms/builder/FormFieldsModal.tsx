@@ -59,6 +59,10 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
   }
   /** `seen`: the field as its editor showed it. */
   const saveField = (field: FormElement, seen: FormElement | null): boolean => {
+    if (seen && seen.type !== field.type && elements.some((element) => dependsOn(element, field.tag))) {
+      openModal('info', { textId: 'modals.confirm.deleteHint' })
+      return false
+    }
     const before = elements.map((element) => (element.tag === seen?.tag ? seen : element))
     const changed = withField(before, field)
     if ('option' in changed) {
@@ -204,6 +208,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
         {editing && editing !== 'page' && (
           <FormFieldAddOrUpdateModal
             field={editing === 'new' ? null : (elements.find(({ tag }) => tag === editing.tag) ?? editing)}
+            saved={editing === 'new' ? undefined : current.elements.find(({ tag }) => tag === editing.tag)}
             pageTag={page.tag}
             elements={elements}
             answersIn={(column) => answered((cell) => editing !== 'new' && cell.tag === editing.tag && isFilled(column, cell))}

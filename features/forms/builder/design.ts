@@ -56,7 +56,7 @@ export function withField(
 }
 
 function withFirstAnswer(field: FormElement, before: FormElement, gone: ReadonlyMap<string, string | null>): FormElement {
-  if (!field.defaultValue || gone.size === 0) return field
+  if (!field.defaultValue || !field.options || gone.size === 0) return field
   const options = [...(before.options ?? []), ...(field.options ?? [])]
   const given = [parseStoredValue(field.defaultValue, { type: field.type, options })].flat() as (string | null)[]
   const choices = given.flatMap((option) => (option && gone.has(option) ? (gone.get(option) ?? []) : (option ?? [])))

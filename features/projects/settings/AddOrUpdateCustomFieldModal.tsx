@@ -86,7 +86,12 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
         />
       )}
       {fields.type === FormFieldType.TABLE && (
-        <ColumnsEditor value={fields.columns} onChange={(columns) => set('columns', columns)} testId="custom-field-columns" />
+        <ColumnsEditor
+          value={fields.columns}
+          onChange={(columns) => set('columns', columns)}
+          saved={readElements(field?.schema)}
+          testId="custom-field-columns"
+        />
       )}
       {fields.type !== FormFieldType.HEADER && (
         <>

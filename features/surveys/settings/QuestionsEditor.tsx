@@ -23,12 +23,15 @@ import { RULES, sheets } from '../sheets'
 export function QuestionsEditor({
   gid,
   isNew,
+  saved,
   questions,
   onChange,
 }: {
   gid: number
   /** Begins with a new question. */
   isNew: boolean
+  /** As the survey has them by now. */
+  saved: readonly Question[]
   questions: readonly Question[]
   /** `seen`: what was changed, where that is older than the questions. */
   onChange: (questions: readonly Question[], seen?: readonly Question[]) => void
@@ -84,6 +87,7 @@ export function QuestionsEditor({
         <QuestionEditor
           // As it is by now, unless somebody else has deleted it.
           question={editing === 'new' ? null : (questions.find(({ id }) => id === editing.id) ?? editing)}
+          isSaved={editing !== 'new' && saved.some(({ id }) => id === editing.id)}
           others={questions}
           onClose={() => setEditing(null)}
           onSave={save}
@@ -107,11 +111,13 @@ const columnsOf = ({ type, ...others }: Partial<Fields>): Partial<Question> => (
 
 function QuestionEditor({
   question,
+  isSaved,
   others,
   onClose,
   onSave,
 }: {
   question: Question | null
+  isSaved: boolean
   others: readonly Question[]
   onClose: () => void
   /** `seen`: what stood there when it was changed. */
@@ -170,7 +176,7 @@ function QuestionEditor({
         }}
         options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
         // Its answers could not be read any more.
-        disabled={question !== null}
+        disabled={isSaved}
         testId="survey-question-type"
       />
       <TextField

@@ -115,6 +115,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid, isNew = fals
                 <QuestionsEditor
                   gid={gid}
                   isNew={isNew}
+                  saved={stored.questions}
                   questions={fields.questions}
                   onChange={(...change) => set('questions', ...change)}
                 />
