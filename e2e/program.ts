@@ -9,7 +9,6 @@ import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
 export interface Program {
   gateway: Gateway
   url: string
-  browser: Browser
   /** What pages complained about; a test expects nothing here. */
   complaints: string[]
   /** Another person's browser. */
@@ -50,6 +49,13 @@ function beOther() {
   if (location.protocol === 'http:') localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
 }
 
+/**
+ * It calls a lost connection an error of the page, and so all that was still on its way to a page that is loaded anew. Of errors that the
+ * program reports itself, the driver gives nothing but their class there: only Chromium's tests see those.
+ */
+const USUAL_IN_FIREFOX =
+  /^Error$|ws:\/\/|CORS request did not succeed|ServiceWorker intercepted|dynamically imported module|engine could not be started/
+
 /** The built page, a gateway and a browser, as somebody has them after `npm start`. */
 export async function startProgram(
   options: Omit<GatewayOptions, 'data'> = {},
@@ -65,23 +71,29 @@ export async function startProgram(
   }
   const gateway = await start()
   const server = await servePages(pages, builtFor, new URL(gateway.url).host)
-  const browser = await launch[engine]()
+  const browsers: Promise<Browser>[] = []
   const program: Program = {
     gateway,
     // Listening on a port, its address is never a path.
     url: `http://127.0.0.1:${(server.address() as { port: number }).port}/`,
-    browser,
     complaints: [],
     async open(given) {
+      // Firefox gives the keyboard to one window only, so each person has a browser of his own.
+      if (engine === 'firefox' || browsers.length === 0) browsers.push(launch[engine]())
+      const browser = await browsers.at(-1)!
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce', ...given })
       context.setDefaultTimeout(PATIENCE)
       if (engine !== 'chromium') await context.addInitScript(beOther)
       const page = await context.newPage()
-      page.on('pageerror', (error) => program.complaints.push(error.message))
+      const complain = (text: string) => {
+        if (engine !== 'firefox' || !USUAL_IN_FIREFOX.test(text)) program.complaints.push(text)
+      }
+      page.on('pageerror', (error) => complain(error.message))
       page.on('console', (line) => {
-        if (line.type() === 'error' && !/ERR_|WebSocket|ws:/.test(line.text())) program.complaints.push(line.text())
+        if (line.type() === 'error' && !/ERR_|WebSocket|ws:/.test(line.text())) complain(line.text())
       })
       await page.goto(program.url)
+      if (engine === 'firefox') await page.getByTestId('phone-number').waitFor()
       return page
     },
     stopGateway: () => program.gateway.close(),
@@ -89,7 +101,7 @@ export async function startProgram(
       program.gateway = await start()
     },
     async close() {
-      await browser.close()
+      for (const browser of browsers) await (await browser).close()
       await program.gateway.close()
       server.closeAllConnections()
       server.close()
@@ -130,9 +142,12 @@ function servePages(pages: string, builtFor: string, gateway: string): Promise<S
   return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)))
 }
 
-/** As on a computer that is so many times slower; only Chromium can play one. */
+/** Only Chromium can be driven below the usual commands. */
+export const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium'
+
+/** As on a computer that is so many times slower. */
 export async function slowDown(page: Page, times: number) {
-  if (page.context().browser()?.browserType().name() !== 'chromium') return
+  if (!isChromium(page)) return
   const processor = await page.context().newCDPSession(page)
   await processor.send('Emulation.setCPUThrottlingRate', { rate: times })
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { isChromium, logIn, type Program, startProgram } from '../program'
 
 let program: Program
 let page: Page
@@ -19,6 +19,7 @@ const isHere = (id: string, state: 'visible' | 'detached' = 'visible') => page.g
 
 /** As a hand does on a keyboard of that language; `keyboard.type` puts Persian letters in without pressing a key. */
 async function press(text: string) {
+  if (!isChromium(page)) return page.keyboard.type(text)
   const keys = await page.context().newCDPSession(page)
   for (const key of text) {
     const pressed = { key, code: key === ' ' ? 'Space' : 'KeyH', windowsVirtualKeyCode: key === ' ' ? 32 : 72 }
@@ -80,8 +81,9 @@ test('what is typed goes to the field, whatever was pressed or closed before', a
       await escapeFrom('delete-message-modal')
     },
   }
+  // In other browsers Persian letters would come without their keys.
   for (const [name, act] of Object.entries(cases))
-    for (const words of ['باشه حتما', 'ok deal']) {
+    for (const words of isChromium(page) ? ['باشه حتما', 'ok deal'] : ['ok deal']) {
       await act()
       await press(words)
       expect([name, await field().inputValue()]).toEqual([name, words])

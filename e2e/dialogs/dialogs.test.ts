@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPair, type Program, startProgram } from '../program'
+import { isChromium, openPair, type Program, startProgram } from '../program'
 
 // Hands that are quicker than a dialog, never look up, and load the page again.
 
@@ -19,6 +19,10 @@ afterAll(() => program?.close())
  * or a busy machine would make pauses that mean something.
  */
 async function type(page: Page, ...keys: string[]) {
+  if (!isChromium(page)) {
+    for (const key of keys) await (key.length === 1 ? page.keyboard.type(key) : page.keyboard.press(key))
+    return
+  }
   const keyboard = await page.context().newCDPSession(page)
   const send = (key: string) => [
     keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, ...(key.length === 1 && { text: key }) }),

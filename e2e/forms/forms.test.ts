@@ -40,8 +40,8 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await sara.getByTestId('create-group-confirm-button').click()
   await sara.getByTestId('form-newField').click()
   await fillField('Single choice', 'Dish', 'Soup\nSomething else')
-  await sara.getByTestId('form-field-required').check({ force: true })
-  await sara.getByTestId('form-field-inSummary').check({ force: true })
+  await sara.getByTestId('form-field-required').press('Space')
+  await sara.getByTestId('form-field-inSummary').press('Space')
   await saveField()
   await openField()
   // What members fill in is what one begins with.
@@ -148,7 +148,7 @@ test('an approval stays when the days of the request are corrected at the same t
   await sara.getByTestId('form-editFormField').click()
   await openField()
   await fillField('Yes / no', 'Approved')
-  await sara.getByTestId('form-field-forAdmin').check({ force: true })
+  await sara.getByTestId('form-field-forAdmin').press('Space')
   await saveField()
   await sara.getByTestId('form-fields-save').click()
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SendMessage, UpdateMessage } from '../../engine/schema/messages'
 import { jsonMessage } from '../../gateway/contents'
-import { openPair, type Program, startProgram } from '../program'
+import { isChromium, openPair, type Program, startProgram } from '../program'
 
 // One person plans on the board, the other sees each step on a phone.
 
@@ -45,17 +45,24 @@ test('tasks are written, moved, finished and discussed, and are there after a re
   await daniel.getByTestId('recent-item').filter({ hasText: 'Garden' }).click()
   const titles = () => daniel.locator('[data-rid]').evaluateAll((cards) => cards.map((one) => (one as HTMLElement).dataset.testid))
   await expect.poll(titles).toEqual(['project-task-Plant', 'project-task-Dig'])
-  await card(sara, 'Dig').dragTo(card(sara, 'Plant'), { targetPosition: { x: 20, y: 3 } })
-  await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
+  if (isChromium(sara)) {
+    await card(sara, 'Dig').dragTo(card(sara, 'Plant'), { targetPosition: { x: 20, y: 3 } })
+    await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
 
-  // The same by keyboard, there and back.
-  for (const way of ['move-down', 'move-up']) {
-    await card(sara, 'Dig').getByRole('button').first().focus()
-    await sara.keyboard.press('Shift+F10')
-    await sara.getByTestId(way).press('Enter')
-    await expect
-      .poll(titles)
-      .toEqual(way === 'move-up' ? ['project-task-Dig', 'project-task-Plant'] : ['project-task-Plant', 'project-task-Dig'])
+    // The same by keyboard, there and back.
+    for (const way of ['move-down', 'move-up']) {
+      await card(sara, 'Dig').getByRole('button').first().focus()
+      await sara.keyboard.press('Shift+F10')
+      await sara.getByTestId(way).press('Enter')
+      await expect
+        .poll(titles)
+        .toEqual(way === 'move-up' ? ['project-task-Dig', 'project-task-Plant'] : ['project-task-Plant', 'project-task-Dig'])
+    }
+  } else {
+    // Who drives other browsers can't drop anything, nor open a menu by keyboard.
+    await card(sara, 'Dig').click({ button: 'right' })
+    await sara.getByTestId('move-up').click()
+    await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
   }
 
   await card(sara, 'Dig').click({ button: 'right' })
