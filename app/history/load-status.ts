@@ -31,6 +31,8 @@ type Loads = Readonly<Record<string, Readonly<Record<string, LoadRecord>>>>
 
 const STORED = 'dialogs-status-data'
 const STORE_EVERY = 1000
+/** Single messages are asked for anew each time. */
+const withoutSingles = (_: string, value: Partial<LoadRecord> | null) => (value?.loadingParams?.filters.randomIds ? undefined : value)
 
 /** Groups stand under their bare number; a user with the same number must not share their record. */
 const placeOf = (peer: UiPeer): string => (isGroupPeer(peer) ? String(peer.id) : peer.key)
@@ -69,7 +71,7 @@ function store(isUrgent: boolean): void {
   if (isUrgent) {
     clearTimeout(due)
     due = undefined
-    writeStored(STORED, JSON.stringify(LoadStore.getState()))
+    writeStored(STORED, JSON.stringify(LoadStore.getState(), withoutSingles))
   } else due ??= setTimeout(() => store(true), STORE_EVERY)
 }
 
