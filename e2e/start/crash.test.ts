@@ -101,7 +101,11 @@ test('whoever crashes right after his first login is still logged in, has what h
   const { context, page, kill } = await openBrowser()
   await logIn(page, '9122222222')
   await open(page, 'نمایشگاه پاییز')
-  await page.getByTestId('project-task-اجارهٔ گالری').waitFor()
+  // The dialog has to be there when the connection goes.
+  await page.getByTestId('project-task-اجارهٔ گالری').click()
+  await page.getByTestId('taskModalTitleField').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByTestId('taskModalTitleField').waitFor({ state: 'detached' })
   await context.setOffline(true)
   await inProject(page, 'Model, 1:20', 'Model, 1:10')
   await page.getByTestId('project-task-pending-Model, 1:10').waitFor()
