@@ -1,4 +1,5 @@
-import { Component, type ErrorInfo, type ReactNode, useEffect } from 'react'
+import { Component, type ErrorInfo, type ReactNode, useCallback, useEffect } from 'react'
+import { reloadIfGivenUp } from '../given-up'
 import { useKitTexts } from '../texts'
 import { Button } from './Button'
 import { EmptyScreen } from './EmptyScreen'
@@ -28,15 +29,22 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
 
   override render() {
     if (!this.state.hasError) return this.props.children
-    return this.props.fallback ? this.props.fallback(this.state.error, this.retry, this.state.place) : <FailedPart retry={this.retry} />
+    return this.props.fallback ? (
+      this.props.fallback(this.state.error, this.retry, this.state.place)
+    ) : (
+      <FailedPart error={this.state.error} retry={this.retry} />
+    )
   }
 }
 
 /** A unit that could not be fetched is asked for anew only a moment after it failed. */
 const SETTLED = 500
 
-function FailedPart({ retry }: { retry: () => void }) {
+function FailedPart({ error, retry: drawAgain }: { error: unknown; retry: () => void }) {
   const text = useKitTexts()
+  const retry = useCallback(async () => {
+    if (!(await reloadIfGivenUp(error))) drawAgain()
+  }, [error, drawAgain])
   // Most often its code couldn't be fetched, in a lift or a tunnel.
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>
@@ -53,7 +61,7 @@ function FailedPart({ retry }: { retry: () => void }) {
     <EmptyScreen
       title={text('failed')}
       action={
-        <Button variant="tonal" onPress={retry}>
+        <Button variant="tonal" onPress={() => void retry()}>
           {text('retry')}
         </Button>
       }

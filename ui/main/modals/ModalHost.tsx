@@ -10,6 +10,7 @@ import { PeerTitle } from '../../elements/PeerTitle'
 import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
+import { reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
 import { forgetDialog, keepDialog, takeKept } from './kept'
@@ -159,7 +160,8 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
   const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== from
   return (
     <FailedDialog
-      onError={() => {
+      onError={async (error) => {
+        if (await reloadIfGivenUp(error)) return
         tell('errors.chunkLoadError')
         closeModal(name)
       }}
@@ -176,12 +178,12 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
 }
 
 /** Takes a dialog that cannot be drawn or fetched off the screen; the others stay. */
-class FailedDialog extends Component<{ onError: () => void; children: ReactNode }> {
+class FailedDialog extends Component<{ onError: (error: unknown) => void; children: ReactNode }> {
   override state = { hasError: false }
   static getDerivedStateFromError = () => ({ hasError: true })
   override componentDidCatch(error: unknown) {
     console.error('A dialog failed', error)
-    this.props.onError()
+    this.props.onError(error)
   }
   override render() {
     return this.state.hasError ? null : this.props.children
