@@ -173,5 +173,9 @@ describe('reports', () => {
 test('a cell of a CSV file stays one cell, and is never a formula', () => {
   expect(toCsv([['a,b', 'say "hi"', 'x\ny', '=1+1', -5]])).toBe(`\uFEFF"a,b","say ""hi""","x\ny",'=1+1,-5`)
   // Where ";" parts cells, these begin new ones.
-  expect(toCsv([['a;=1;b', 'a\r\n =1', 'a\n"=1', 'a=1; b']])).toBe(`\uFEFFa;'=1;b,"a\r\n' =1","a\n'""=1",a=1; b`)
+  expect(toCsv([['a;=F(1);b', 'a\r\n =F (1)', "a\n\"-1+cmd|' /C x'!A1", "a\n='[x]y'!A1", 'a=F(1); b']])).toBe(
+    `\uFEFFa;'=F(1);b,"a\r\n' =F (1)","a\n'""-1+cmd|' /C x'!A1","a\n'='[x]y'!A1",a=F(1); b`,
+  )
+  const list = 'Buy:\n- milk\n- bread, now!\n@sara; +2'
+  expect(toCsv([[list]])).toBe(`\uFEFF"${list}"`)
 })

@@ -10,11 +10,17 @@ export interface MergedCell {
   columns?: number
 }
 
+/** Spreadsheets would take what other people wrote for a formula. */
+const FORMULA = /^(?=(?:[^\S\r\n]|")*[=+\-@]|\t)/
+/**
+ * Those of some countries part cells at ";", and then quotes that stand in the middle of a cell hold nothing together: each line of a text
+ * is one of the sheet. There only what calls something or names another file does harm; a list with dashes stays as it was written.
+ */
+const INNER_FORMULA = /(?<=[;\r\n])(?=(?:[^\S\r\n]|")*[=+\-@][^;\r\n]*?(?:[(|]|!\S|'#))/g
+
 function csvCell(cell: SheetCell): string {
   if (typeof cell === 'number') return String(cell)
-  // Spreadsheets would run what other people wrote as a formula. Those of some countries part cells at ";", and then quotes that stand in
-  // the middle of a cell hold nothing together: each line of a text is one of the sheet.
-  const text = cell.replace(/(?<=^|[;\r\n])(?=(?:[^\S\r\n]|")*[=+\-@]|\t)/g, "'")
+  const text = cell.replace(FORMULA, "'").replace(INNER_FORMULA, "'")
   return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 
