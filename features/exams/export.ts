@@ -9,6 +9,7 @@ import { capital, durationText, formatDateByLocale, formatText, localizeDigits, 
 import { cellOf } from '../../ui/elements/form/answer-cell'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
+import { numberCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 import { answerTo, resultOf, round, scoreOf } from './scores'
@@ -65,8 +66,12 @@ export async function sheetRows(
           const answer = answerTo(sheet.answers, question)
           if (!answer) return ['', '', '']
           const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-          const said = isChoice ? chosenText(question, answer) : answer.f_id ? files.get(answer.f_id) : answer.text
-          return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
+          const said = (isChoice ? chosenText(question, answer) : answer.f_id ? files.get(answer.f_id) : answer.text) ?? ''
+          return [
+            question.q_type === ExamQuestionType.NUMERIC ? numberCell(said) : said,
+            scoreOf(question, answer) ?? 0,
+            answer.admin_comment ?? '',
+          ]
         }),
       ]),
     )),

@@ -77,6 +77,10 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTask, 'status'>[]
   return counts
 }
 
+/** What a task is shown as. */
+export const shownStatus = ({ status, isAccepted }: { status: ProjectTaskStatus; isAccepted?: boolean | undefined }): ProjectTaskStatus =>
+  status === 'DONE' && isAccepted ? 'ACCEPTED' : status
+
 const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */

@@ -1,7 +1,7 @@
 import { useName } from '../../../ui/elements/use-name'
 import { cx } from '../../../ui/kit/components/cx'
 import { TaskStatusIcons } from '../../../ui/kit/icons/status'
-import type { ProjectTaskStatus } from '../model'
+import { type ProjectTaskStatus, shownStatus } from '../model'
 
 /** The double tick of an accepted task, in red: a rejection that was confirmed. */
 const NotAcceptedStatusIcon = () => (
@@ -19,7 +19,7 @@ const NotAcceptedStatusIcon = () => (
 /** The picture of a status; one that an administrator confirmed has a double tick. */
 export function StatusIcon({ status, isAccepted }: { status: ProjectTaskStatus; isAccepted?: boolean }) {
   if (status === 'REJECTED' && isAccepted) return <NotAcceptedStatusIcon />
-  const Drawing = TaskStatusIcons[status === 'DONE' && isAccepted ? 'ACCEPTED' : status]
+  const Drawing = TaskStatusIcons[shownStatus({ status, isAccepted })]
   return <Drawing className="w-5 shrink-0" />
 }
 
@@ -56,7 +56,7 @@ export function TaskStatusChip({
   isAccepted?: boolean
   showTitle?: boolean
 }) {
-  const name = useStatusName()(status === 'DONE' && isAccepted ? 'ACCEPTED' : status)
+  const name = useStatusName()(shownStatus({ status, isAccepted }))
   return (
     <span
       data-testid={testIdOf(status, isAccepted)}

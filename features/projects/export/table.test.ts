@@ -43,6 +43,8 @@ const items = [
   { title: 'Carry', checked: true },
 ]
 const desks = task({
+  status: 'DONE',
+  isAccepted: true,
   number: 7,
   memberIds: [1, 2],
   checklist: JSON.stringify(items),
@@ -52,7 +54,15 @@ const desks = task({
 test('one line a task in a text file', async () => {
   const [headers, line] = await toLines([desks], { ext } as unknown as JsGroup)
   expect(Object.fromEntries(headers!.map((header, index) => [header, line![index]]))).toEqual({
-    ...{ Row: 1, List: '', Status: 'doing', Task: 'Desks', Description: '', 'Creation Date': '2026/5/1 10:00:00', 'Task Number': 7 },
+    ...{
+      Row: 1,
+      List: 'Temporary',
+      Status: 'accepted',
+      Task: 'Desks',
+      Description: '',
+      'Creation Date': '2026/5/1 10:00:00',
+      'Task Number': 7,
+    },
     ...{ 'Checklist Progress': '66.67', Checklist: 'Measure ✓ | Order, pay ✕ | Carry ✓' },
     ...{ Assignee: 'Person 1 | Person 2', Labels: '', Room: 'East' },
     ...{ Urgent: 'yes', Needs: 'What: Chair, When? 09:30, From: Person 1, Person 2\nWhat: Lamp' },

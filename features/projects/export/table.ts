@@ -4,7 +4,7 @@ import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
 import { numberCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
-import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, specialFields } from '../model'
+import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, shownStatus, specialFields } from '../model'
 import { date, TASK_ROWS } from '../task-fields'
 
 // A project as a table: a column for each thing that its tasks hold.
@@ -60,8 +60,8 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
   })
   return [
     { header: heading('row'), cell: (_, place) => place },
-    { header: heading('list'), cell: ({ listName }) => listName },
-    { header: heading('status'), cell: ({ status }) => formatText(`modals.task.statuses.${status}`) },
+    { header: heading('list'), cell: ({ listName }) => listName ?? formatText('entities.project.temporary') },
+    { header: heading('status'), cell: (task) => formatText(`modal.editTask.statuses.${shownStatus(task)}`) },
     { header: heading('task'), cell: ({ title }) => title },
     { header: heading('description'), cell: ({ description }) => description },
     { header: heading('creationDate'), cell: ({ date }) => moment(date) },

@@ -18,11 +18,11 @@ import {
   YES,
 } from './element'
 
-/** A row of a table. Its pictures aren't in a spreadsheet. */
+/** A row of a table. */
 async function lineOf(columns: readonly FormElement[], row: readonly Cell[]): Promise<string> {
   const cells = columns.map(async (column) => {
     const value = row.find(({ tag }) => tag === column.tag)?.value
-    const cell = value && !FILE_TYPES.includes(column.type) ? String(await cellOf(column, value)) : ''
+    const cell = value ? String(await cellOf(column, value)) : ''
     return cell && answered(column.title ?? '', cell)
   })
   return commaText(await Promise.all(cells))
@@ -54,7 +54,9 @@ export async function cellOf(element: FormElement, value: string, number: number
     case T.SWITCH:
       if (getLanguage() === 'fa') return value
       return value === YES ? 'yes' : value === NO ? 'no' : value
+    case T.CASCADE:
+      return '' // numbers, which only the list at some address names
     default:
-      return value
+      return FILE_TYPES.includes(element.type) ? '' : value
   }
 }
