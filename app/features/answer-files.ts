@@ -13,6 +13,8 @@ export interface FormPlace {
   submissionId?: string | null
   /** Who gives the answers, where they are for that person and the administrators alone. */
   senderId?: number | null
+  /** Whether somebody else has given them, and they are only changed here. */
+  isForeign?: boolean
 }
 
 interface Sending {

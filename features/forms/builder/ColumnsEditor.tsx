@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { ask } from '../../../app/modals'
 import { equal } from '../../../app/state'
 import { capital } from '../../../app/texts'
 import { type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
@@ -20,27 +19,25 @@ const COLUMN_TYPES = typesFor('column')
 /** The columns of a table. */
 export function ColumnsEditor({
   saved,
-  answersIn,
+  mayDelete,
   ...props
 }: FieldProps<readonly FormElement[]> & {
   /** As the table has them by now. */
   saved: readonly FormElement[]
-  /** How many submissions have an answer in a column. */
-  answersIn?: (column: string) => number
+  /** Asks, and says what goes with a column. Left out while nobody knows that. */
+  mayDelete: ((column: string) => Promise<boolean>) | undefined
 }) {
   const intl = useIntl()
   const { value, onChange } = props
   const { frame } = useField({ ...props, labelId: 'modals.formFieldAddOrUpdate.editColumns', required: true })
   const [editing, setEditing] = useKept<FormElement | 'new' | null>('editedColumn', null)
   const remove = async (column: FormElement) => {
-    const answered = answersIn?.(column.tag) ?? 0
-    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] }))
-      onChange(value.filter(({ tag }) => tag !== column.tag))
+    if (await mayDelete?.(column.tag)) onChange(value.filter(({ tag }) => tag !== column.tag))
   }
   return (
     <FieldFrame {...frame}>
       <div className="rounded-xl border border-dividerBorder p-1">
-        <FieldList fields={value} onEdit={setEditing} onDelete={(column) => void remove(column)} onMove={onChange} />
+        <FieldList fields={value} onEdit={setEditing} onDelete={mayDelete && ((column) => void remove(column))} onMove={onChange} />
         <Button startIcon={<AddIcon className="w-5" />} fullWidth onPress={() => setEditing('new')} data-testid={props.testId}>
           {intl.formatMessage({ id: 'button.add' })}
         </Button>

@@ -42,7 +42,7 @@ export function FormFieldAddOrUpdateModal({
   saved,
   pageTag,
   elements,
-  answersIn,
+  mayDeleteColumn,
   onClose,
   onSave,
 }: {
@@ -52,8 +52,8 @@ export function FormFieldAddOrUpdateModal({
   saved: FormElement | undefined
   pageTag: string
   elements: readonly FormElement[]
-  /** How many submissions have an answer in a column of this table. */
-  answersIn: (column: string) => number
+  /** For a table. */
+  mayDeleteColumn: ((column: string) => Promise<boolean>) | undefined
   onClose: () => void
   /** Takes what the person saw, too. False when the form can't have it so: the editor stays open. */
   onSave: (field: FormElement, seen: FormElement | null) => boolean
@@ -173,7 +173,7 @@ export function FormFieldAddOrUpdateModal({
           value={draft.columns}
           onChange={(value) => set('columns', value)}
           saved={readElements(saved?.schema)}
-          answersIn={answersIn}
+          mayDelete={mayDeleteColumn}
         />
       )}
       {uses('display') && (

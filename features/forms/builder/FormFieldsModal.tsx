@@ -8,7 +8,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, commaText, formatText, localizeDigits } from '../../../app/texts'
 import { dependsOn } from '../../../ui/elements/form/conditions'
-import { type Cell, type FormElement, generateElementTag, readRows } from '../../../ui/elements/form/element'
+import { type Cell, type FormElement, generateElementTag, hasColumn } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useChanges } from '../../../ui/elements/use-changes'
 import { useName } from '../../../ui/elements/use-name'
@@ -26,11 +26,6 @@ import { inOrder, withField, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
-
-const isFilled = (column: string, table: Cell): boolean =>
-  readRows(table.value)
-    .flat()
-    .some(({ tag, value }) => tag === column && value !== '')
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }: DialogProps<'formFields'>) {
@@ -75,12 +70,12 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
   }
   const answered = (hasAnswer: (cell: Cell) => boolean, all = submissions ?? []): number =>
     all.filter(({ answers }) => answers.some((cell) => cell.value !== '' && hasAnswer(cell))).length
+  const mayDelete = (hasAnswer: (cell: Cell) => boolean) =>
+    ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered(hasAnswer)]] })
   const remove = async (field: FormElement) => {
     if (elements.some((element) => element.tag !== field.tag && dependsOn(element, field.tag)))
       return openModal('info', { textId: 'modals.confirm.deleteHint' })
-    const count = answered(({ tag }) => tag === field.tag)
-    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', count]] }))
-      change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
+    if (await mayDelete(({ tag }) => tag === field.tag)) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
   /** Asks before members get to read what was kept from them, or lose from sight what they could read. */
   const mayBeRead = async (): Promise<boolean> => {
@@ -211,7 +206,11 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
             saved={editing === 'new' ? undefined : current.elements.find(({ tag }) => tag === editing.tag)}
             pageTag={page.tag}
             elements={elements}
-            answersIn={(column) => answered((cell) => editing !== 'new' && cell.tag === editing.tag && isFilled(column, cell))}
+            mayDeleteColumn={
+              isLoading
+                ? undefined
+                : (column) => mayDelete(({ tag, value }) => editing !== 'new' && tag === editing.tag && hasColumn(value, column))
+            }
             onClose={() => setEditing(null)}
             onSave={saveField}
           />

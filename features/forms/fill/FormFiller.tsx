@@ -74,7 +74,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   )
   const isSecondPress = useSecondPress()
   const senderId = edited?.senderId ?? Api.getUid()
-  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
+  const isForeign = senderId !== Api.getUid()
+  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId, isForeign }), [peer, rid, senderId, isForeign])
 
   // Left on "Next", which may have become "Send", a second Enter would send a page that nobody has read.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page is turned
@@ -92,7 +93,6 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
 
   // What administrators fill in comes after the form was sent, unless they are asked for it at once.
   const isForMe = (element: FormElement) => !isByAdmins(element) || (isAdmin && (edited !== null || element.readOnlyForNonAdmins === true))
-  const isForeign = senderId !== Api.getUid()
   const answering = { answers, before: form.before, isForeign }
   const shown = elements.filter((element) => isForMe(element) && isVisible(fateOf(element, answering)))
   const pages = shownPages(definition.pages, shown)

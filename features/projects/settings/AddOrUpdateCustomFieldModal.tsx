@@ -1,14 +1,16 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { ask } from '../../../app/modals'
 import { capital } from '../../../app/texts'
-import { FormFieldType, readElements } from '../../../ui/elements/form/element'
+import { FormFieldType, hasColumn, readElements } from '../../../ui/elements/form/element'
 import { useGone } from '../../../ui/elements/use-gone'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
-import { customFields } from '../model'
+import { customFields, readCustomValues } from '../model'
+import { useWholeProject } from '../use-project'
 import { changeCustomFields, type FieldForm, hasOptions, idOf, toDefinition } from './custom-fields'
 import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
@@ -33,6 +35,12 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
   // Deleted while the program was closed.
   const isGone = fieldId !== undefined && !field
   useGone(isGone, { isOpen, onClose }, undefined, ({ title, options }) => [title, options].filter(Boolean).join('\n'))
+  const { project, isLoading } = useWholeProject(group)
+  const mayDeleteColumn = (column: string) => {
+    const says = ({ customFields }: { customFields?: string }) =>
+      hasColumn(readCustomValues(customFields)[field?.tag ?? ''] ?? null, column)
+    return ask('modals.confirm.deleteCustomField', { effects: [['answersToField', (project?.tasks ?? []).filter(says).length]] })
+  }
   const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',
     type: field?.type ?? FormFieldType.HEADER,
@@ -90,6 +98,7 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
           value={fields.columns}
           onChange={(columns) => set('columns', columns)}
           saved={readElements(field?.schema)}
+          mayDelete={isLoading ? undefined : mayDeleteColumn}
           testId="custom-field-columns"
         />
       )}

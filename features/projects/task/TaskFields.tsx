@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
+import { Api, type JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { FormField } from '../../../ui/elements/form/FormField'
@@ -250,7 +250,7 @@ export function TaskFields({
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
           <h3 className="mb-4 font-semibold text-base text-typo-primary">{capital(text('modal.editTask.customFieldsTitle'))}</h3>
-          <FormPlaceContext value={{ peer: groupPeer(group.id) }}>
+          <FormPlaceContext value={{ peer: groupPeer(group.id), isForeign: !!task && task.senderId !== Api.getUid() }}>
             {ownFields.map((field, index) => (
               <FormField
                 key={field.tag ?? `headline-${index}`}

@@ -1,6 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
 import { holdFile } from '../../../app/features/held-files'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
@@ -209,8 +208,7 @@ function FormTableModal({
   )
   const [values, setValues] = useKept(name, first)
   const [isTried, setTried] = useState(false)
-  const { senderId } = useFormPlace()
-  const isForeign = Boolean(senderId) && senderId !== Api.getUid()
+  const { isForeign = false } = useFormPlace()
   const fateOf = useMemo(() => fatesIn(columns), [columns])
   const isAsked = (column: FormElement) => fateOf(column, { answers: values, before: row && first, isForeign }) === 'asked'
   const { isBusy, save } = useSaving(onClose)

@@ -298,6 +298,12 @@ export const readCells = (value: unknown): readonly Cell[] =>
 /** The rows of a table's answer. */
 export const readRows = (value: FieldValue): readonly (readonly Cell[])[] => readList(value).map(readCells)
 
+/** Whether a table says something in one of its columns. */
+export const hasColumn = (table: FieldValue, column: string): boolean =>
+  readRows(table)
+    .flat()
+    .some(({ tag, value }) => tag === column && value !== '')
+
 /** The people of an answer: "[1, 2]". */
 export const readUserIds = (value: FieldValue): number[] =>
   readList(value)
