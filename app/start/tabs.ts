@@ -42,10 +42,13 @@ export function showTab(): void {
     .catch((error) => console.warn('This tab is hidden from others', error))
 }
 
+/** Tabs that gave way to this one. They are being loaded again, and nothing else tells for some seconds that they are there. */
+const givenWay = new Set<string>()
+
 /** The ids of all tabs that are there. */
 export async function openTabs(): Promise<Set<string>> {
   const { held = [] } = (await navigator.locks?.query()) ?? {}
-  return new Set(held.flatMap(({ name = '' }) => (name.startsWith(`${TAB} `) ? [name.slice(TAB.length + 1)] : [])))
+  return new Set([...givenWay, ...held.flatMap(({ name = '' }) => (name.startsWith(`${TAB} `) ? [name.slice(TAB.length + 1)] : []))])
 }
 
 /** Asks whoever would ask the person before the page goes: nobody sees that question in a tab that lies behind another. */
@@ -70,12 +73,14 @@ export function singleTabGuard(): void {
   const channel = new BroadcastChannel('tabs')
   const own: Init = { at: laterThan(0), id: String(Math.random()) }
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
-  channel.onmessage = ({ data }: MessageEvent<Init>) => {
+  channel.onmessage = ({ data }: MessageEvent<Init | { givingWay: string }>) => {
+    if ('givingWay' in data) return void givenWay.add(data.givingWay)
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
     if (!data.isHolding && !mayGo()) {
       own.at = laterThan(data.at)
       return channel.postMessage({ ...own, isHolding: true })
     }
+    channel.postMessage({ givingWay: tabId })
     const place = location.hash
     location.replace(DEACTIVATED)
     history.replaceState({ ...history.state, place }, '')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { isChromium, openPair, type Program, startProgram } from '../program'
+import { isChromium, openPair, type Program, slowDown, startProgram } from '../program'
 
 // Hands that are quicker than a dialog, never look up, and load the page again.
 
@@ -83,9 +83,13 @@ test('a second tab leaves the first its dialog, and gives way where something wo
   }
   await page.getByTestId('add-note').click()
   await type(page, ...'Half a note')
+  // It gives way, and is still being loaded when the second one looks for what others have left.
+  await slowDown(page, 10)
   const second = await openTab()
   await second.getByTestId('recent-item').first().waitFor()
+  await page.getByText('Window deactivated').waitFor()
   expect(await second.getByTestId('note-text').count()).toBe(0)
+  await slowDown(page, 1)
   await second.close()
   await page.bringToFront()
   await expect.poll(() => page.getByTestId('note-text').inputValue()).toBe('Half a note')
