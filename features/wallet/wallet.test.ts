@@ -84,14 +84,14 @@ describe('a payment', () => {
   })
 })
 
-test('a report holds every page once', async () => {
+test('a report holds every transaction once, also when one is made meanwhile', async () => {
   applyOperations({
     getWalletTransactions: async (...args: unknown[]) => {
       asked.push(args)
-      return { transactions: [{ id: String(args[0]) }], count: '100' } as never
+      return { transactions: [{ id: String(args[0]) }, { id: 'moved' }], count: '100' } as never
     },
   })
-  expect((await allTransactions('1', ALL)).map(({ id }) => id)).toEqual(['0', '50'])
+  expect((await allTransactions('1', ALL)).map(({ id }) => id)).toEqual(['0', 'moved', '50'])
   expect(asked.map((args) => args.at(-1))).toEqual([[], []])
   expect(typesOf(['WAIT'])).toEqual(['INFPCH'])
 })

@@ -46,7 +46,8 @@ export async function allTransactions(account: string, filter: TransactionFilter
   const first = await loadTransactions(account, filter, 0, PAGE)
   const offsets = Array.from({ length: Math.max(0, Math.ceil(Number(first.count) / PAGE) - 1) }, (_, index) => (index + 1) * PAGE)
   const others = await Promise.all(offsets.map((offset) => loadTransactions(account, filter, offset, PAGE)))
-  return [first, ...others].flatMap(({ transactions }) => transactions)
+  // One that is made meanwhile moves the others on, and the last of a page begins the next.
+  return [...new Map([first, ...others].flatMap(({ transactions }) => transactions.map((one) => [one.id, one]))).values()]
 }
 
 const COLUMNS = ['reference', 'createDate', 'createTime', 'type', 'status', 'amount', 'payer', 'recipient', 'description'] as const
