@@ -8,7 +8,8 @@ import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital } from '../../../app/texts'
-import { elementsFor } from '../../../ui/elements/form/element'
+import { fetchDivisions } from '../../../ui/elements/form/DivisionField'
+import { elementsFor, FormFieldType } from '../../../ui/elements/form/element'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -33,6 +34,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
   const { isBusy, save } = useSaving(onClose, 'menu.errors.UNKNOWN_ERROR')
   const exportAll = () => {
     void save(async () => {
+      if (elements.some(({ type }) => type === FormFieldType.COUNTRY_DIVISION)) await fetchDivisions(peer)
       // Whatever still comes belongs into the file.
       await whenUpToDate(peer)
       const submissions = (await readFeature<FormState>(gid))?.submissions ?? []

@@ -2,7 +2,7 @@
 import 'fake-indexeddb/auto'
 import { onlineManager } from '@tanstack/react-query'
 import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { completeDialogLoad } from '../../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -10,15 +10,18 @@ import { SharedDB } from '../../../app/storage/shared'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { queryClient } from '../../kit/query'
 import { show } from '../../kit/testing'
+import { AnswerText } from './AnswerText'
 import { FormFieldType } from './element'
 import { FormField } from './FormField'
 import { FormPlaceContext } from './place'
 
 configure({ asyncUtilTimeout: 10_000 })
 
-test('a field that a form gained while it was open asks once for the provinces, and offers them', async () => {
+let asked = 0
+beforeEach(async () => {
   await loadTexts('en')
-  let asked = 0
+  await SharedDB.delete()
+  asked = 0
   applyOperations({
     loadMoreHistory: async (peer: UiPeer, _filter: unknown, _isWhole: unknown, conductorId: string) => {
       asked++
@@ -26,7 +29,27 @@ test('a field that a form gained while it was open asks once for the provinces, 
       completeDialogLoad(peer, conductorId)
     },
   } as unknown as Partial<Operations>)
-  const element = { tag: 'f1', type: FormFieldType.COUNTRY_DIVISION, title: 'Address' }
+})
+afterEach(cleanup)
+
+const element = { tag: 'f1', type: FormFieldType.COUNTRY_DIVISION, title: 'Address' }
+
+test('answers to a field that a form has gained since it was loaded say their places', async () => {
+  show(
+    <FormPlaceContext value={{ peer: groupPeer(6) }}>
+      {['[103,7]', '[103, 7, 8]'].map((value) => (
+        <p key={value}>
+          <AnswerText element={element} value={value} />
+        </p>
+      ))}
+    </FormPlaceContext>,
+    getMessages(),
+  )
+  await waitFor(() => expect(screen.getAllByText('Fars')).toHaveLength(2))
+  expect(asked).toBe(1)
+})
+
+test('a field that a form gained while it was open asks once for the provinces, and offers them', async () => {
   show(
     <FormPlaceContext value={{ peer: groupPeer(5) }}>
       <FormField element={element} value={null} onChange={() => {}} />

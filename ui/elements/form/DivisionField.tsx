@@ -1,7 +1,8 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { fullLoadDialog, useLoadStatus } from '../../../app/history/load-status'
+import type { UiPeer } from '../../../app/peers/peer'
 import { type CountryDivision, type CountryDivisionType, SharedDB } from '../../../app/storage/shared'
 import { commaText } from '../../../app/texts'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
@@ -21,9 +22,25 @@ const readPath = (value: FieldValue): (number | null)[] => {
   return ids.length > 0 ? ids : [COUNTRY]
 }
 
-/** They come with the history of the first form that asks for them. What was read before that ended is read again. */
+const fetched = new Set<string>()
+
+/** They come with the history of a form that asks for them. One that was loaded before it did is loaded once more. */
+export async function fetchDivisions(peer: UiPeer): Promise<void> {
+  if (fetched.has(peer.key)) return
+  fetched.add(peer.key)
+  if ((await SharedDB.getCountryDivisionData(COUNTRY)).length === 0) fullLoadDialog(peer)
+}
+
+/** What was read before they came is read again. */
 function useIsArriving(): boolean {
   return useLoadStatus(useFormPlace().peer)?.isLoading ?? false
+}
+
+function useFetching(isMissing: boolean): void {
+  const { peer } = useFormPlace()
+  useEffect(() => {
+    if (isMissing && peer) fetchDivisions(peer).catch((error) => console.warn('The places could not be loaded', error))
+  }, [isMissing, peer])
 }
 
 /** Province, township and so on: each choice decides what the next one offers. */
@@ -39,7 +56,6 @@ export function DivisionField({
   const path = readPath(value)
   const display = readDisplay(element)
   const asked = [false, true, display.township, display.district || display.city, display.village]
-  const { peer } = useFormPlace()
   const isArriving = useIsArriving()
   const lists = useQueries({
     queries: LEVELS.map((_, level) => {
@@ -52,14 +68,7 @@ export function DivisionField({
       }
     }),
   })
-  const isMissing = !isArriving && lists[1]?.data?.length === 0
-  const wasAsked = useRef(false)
-  useEffect(() => {
-    // The form was opened before it had this field.
-    if (!isMissing || wasAsked.current || !peer) return
-    wasAsked.current = true
-    fullLoadDialog(peer)
-  }, [isMissing, peer])
+  useFetching(!isArriving && lists[1]?.data?.length === 0)
   const optionsOf = (level: number): readonly CountryDivision[] =>
     [...(lists[level]?.data ?? [])].sort((a, b) => a.value.localeCompare(b.value, intl.locale))
   const nameOf = (type: number) => intl.formatMessage({ id: `form.countryDivisionTypes.${type}` })
@@ -103,12 +112,16 @@ export function DivisionField({
 
 /** The names of a stored answer, from the province down. */
 export function DivisionNames({ value }: { value: string }) {
-  const { data = [] } = useQuery({
-    queryKey: [DIVISIONS, 'names', value, useIsArriving()],
+  const isArriving = useIsArriving()
+  const { data } = useQuery({
+    queryKey: [DIVISIONS, 'names', value, isArriving],
     queryFn: () => divisionNames(value),
+    staleTime: 0,
   })
+  const isAnswered = idsIn(value).length > 0
+  useFetching(!isArriving && isAnswered && data?.length === 0)
   // A device that doesn't know the places yet doesn't say that nothing was answered.
-  return data.length > 0 ? commaText(data) : idsIn(value).length > 0 ? '…' : '-'
+  return data?.length ? commaText(data) : isAnswered ? '…' : '-'
 }
 
 const idsIn = (value: string): number[] => readList(value).slice(1, 5).map(Number).filter(Boolean)
