@@ -4,9 +4,11 @@ import type { ItemEvent } from '../../app/features/feature'
 import type { ItemRows } from '../../app/features/item-rows'
 import { groupPeer } from '../../app/peers/peer'
 import { openDatabase } from '../../app/storage/database'
+import { loadTexts } from '../../app/texts'
 import { placeBefore } from './board/drop'
 import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
+import { listsOf } from './gantt/rows'
 import code from './items'
 import {
   bySortKey,
@@ -28,6 +30,15 @@ const task = (rid: string, more: Partial<CompiledTask> = {}): CompiledTask => ({
   ...{ rid, senderId: 1, date: 1, title: rid, status: 'DOING', isArchived: false, isNew: false },
   ...{ tags: [], memberIds: [], supervisorIds: [] },
   ...more,
+})
+
+test('the plan names the list of tasks whose own is gone as the board does', async () => {
+  await loadTexts('en')
+  const lists = listsOf([task('a', { listId: '7', listName: 'Works' }), task('b', { listId: '8' }), task('c', { listId: '9' })])
+  expect(lists.map(({ id, title }) => [id, title])).toEqual([
+    ['7', 'Works'],
+    ['', 'Temporary'],
+  ])
 })
 
 describe('places on the board', () => {

@@ -10,7 +10,7 @@ import { describeDates } from './chart/popup'
 import { spanOf } from './chart/tasks'
 import { GanttListFilter } from './GanttListFilter'
 import { TableHead, TableRow } from './GanttTaskTable'
-import { listsOf, toChartTask } from './rows'
+import { laneOf, listsOf, toChartTask } from './rows'
 
 const NONE: ReadonlySet<string> = new Set()
 
@@ -31,7 +31,7 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
   const [hidden, setHidden] = useState(NONE)
   const tasks = useMemo(() => project?.tasks.filter(({ isArchived }) => !isArchived) ?? [], [project])
   const { rows, byId } = useMemo(() => {
-    const shown = tasks.filter(({ listId }) => !hidden.has(listId ?? ''))
+    const shown = tasks.filter((task) => !hidden.has(laneOf(task)))
     const fields = specialFields(group)
     return { rows: shown.map((task) => toChartTask(task, fields)), byId: new Map(shown.map((task) => [task.rid, task])) }
   }, [tasks, hidden, group])

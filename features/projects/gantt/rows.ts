@@ -1,4 +1,4 @@
-import { dayHere } from '../../../app/texts'
+import { dayHere, formatText } from '../../../app/texts'
 import { getTaskEndDate, TaskRelationshipType } from '../dependencies'
 import { type CompiledTask, type ProjectTaskStatus, type specialFields, taskProgress } from '../model'
 import type { ChartTask } from './chart/tasks'
@@ -27,9 +27,11 @@ export const toChartTask = (task: CompiledTask, fields: ReturnType<typeof specia
   dependencies: task.relatedTaskId ? [{ id: task.relatedTaskId, type: task.relationshipType ?? TaskRelationshipType.START_END }] : [],
 })
 
+/** The list that a task stands in; empty where that is gone, as on the board. */
+export const laneOf = ({ listId = '', listName }: CompiledTask): string => (listName === undefined ? '' : listId)
+
 /** The lists that tasks stand in, in the order in which they first occur. */
 export function listsOf(tasks: readonly CompiledTask[]): { id: string; title: string }[] {
-  const lists = new Map<string, string>()
-  for (const { listId, listName } of tasks) if (listId && !lists.has(listId)) lists.set(listId, listName ?? '')
+  const lists = new Map(tasks.map((task) => [laneOf(task), task.listName ?? formatText('entities.project.temporary')]))
   return [...lists].map(([id, title]) => ({ id, title }))
 }
