@@ -182,6 +182,12 @@ const shares = (ids: readonly string[], roles: readonly ShowcaseRole[]) => roles
 export const isVisible = ({ role_ids }: { role_ids: readonly string[] }, isAdmin: boolean, roles: readonly ShowcaseRole[]): boolean =>
   isAdmin || role_ids.length === 0 || shares(role_ids, roles)
 
+/** The roles of an item that are gone. One for them alone is seen by nobody but administrators, until somebody takes them away from it. */
+export const goneRoles = (
+  { role_ids, edit_role_ids }: { role_ids: readonly string[]; edit_role_ids: readonly string[] },
+  roles: readonly ShowcaseRole[],
+): string[] => [...new Set([...role_ids, ...edit_role_ids])].filter((id) => !roles.some((role) => role.id === id))
+
 /** Who may edit also sees. */
 export function toggleRole(
   { role_ids, edit_role_ids }: { role_ids: readonly string[]; edit_role_ids: readonly string[] },

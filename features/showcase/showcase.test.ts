@@ -5,6 +5,7 @@ import {
   canDeleteShowcaseRow,
   firstShowcase,
   getShowcaseItemKind,
+  goneRoles,
   type ItemLinks,
   isVisible,
   readRoles,
@@ -63,6 +64,7 @@ test('whoever may edit an item also sees it', () => {
   const roles = readRoles('[{"id":7,"name":"فروش"},null]')
   expect(roles).toMatchObject([{ id: '7', name: 'فروش' }])
   expect(writeRoleIds(['7', '8'], roles)).toEqual([7, '8'])
+  expect(goneRoles({ role_ids: ['7', '9'], edit_role_ids: ['9'] }, roles)).toEqual(['9'])
   const edits = toggleRole({ role_ids: [], edit_role_ids: [] }, '7', 'edit')
   expect(edits).toEqual({ role_ids: ['7'], edit_role_ids: ['7'] })
   expect(toggleRole(edits, '7', 'see')).toEqual({ role_ids: [], edit_role_ids: [] })

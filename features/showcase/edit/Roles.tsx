@@ -9,7 +9,15 @@ interface RoleIds {
 }
 
 /** Which roles see an item, and which look after it. */
-export function Roles({ roles, value, onChange }: { roles: readonly ShowcaseRole[]; value: RoleIds; onChange: (value: RoleIds) => void }) {
+export function Roles({
+  roles,
+  value,
+  onChange,
+}: {
+  roles: readonly Pick<ShowcaseRole, 'id' | 'name'>[]
+  value: RoleIds
+  onChange: (value: RoleIds) => void
+}) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const box = (id: string, right: 'see' | 'edit', field: keyof RoleIds, label: string) => (

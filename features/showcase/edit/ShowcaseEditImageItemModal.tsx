@@ -21,7 +21,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { Player } from '../MediaModal'
-import { cellOf, getShowcaseItemKind, mediaOf, NO_ACTION, ratioOf, ShowcaseItemKind, writeRoleIds } from '../rules'
+import { cellOf, getShowcaseItemKind, goneRoles, mediaOf, NO_ACTION, ratioOf, ShowcaseItemKind, writeRoleIds } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, showcaseWords, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
 import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
@@ -80,6 +80,10 @@ const ROLES = { role_ids: ids, edit_role_ids: ids }
 function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcase; item: RowItem }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
+  const goneName = capital(intl.formatMessage({ id: 'form.optionGone' }))
+  // Others know only their own roles.
+  const gone = showcase.isAdmin ? goneRoles(item, showcase.roles) : []
+  const roles = [...showcase.roles, ...gone.map((id) => ({ id, name: goneName }))]
   const hasSso = !!useBrandConfigs()?.sso_url
   const linked = pageOf(showcase, item.rid)
   const stored = {
@@ -218,9 +222,9 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
         ratio={ratioOf(cellOf(showcase, item))}
         testId="showcase-image-input"
       />
-      {showcase.roles.length > 0 && (
+      {roles.length > 0 && (
         <Roles
-          roles={showcase.roles}
+          roles={roles}
           value={fields}
           onChange={(next) => {
             set('role_ids', next.role_ids)
