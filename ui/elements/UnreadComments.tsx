@@ -15,7 +15,7 @@ export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: rea
   const talk = useUnseenTalk(peer.key)
   const known = talk.length > 0 ? new Set(items.map(({ rid }) => rid)) : null
   const unread = talk.filter(({ item }) => known?.has(item))
-  // What comes later lies over the page and takes no room: somebody may be about to press what stands below.
+  // What comes later takes no room: somebody may be about to press what stands below. It hangs from the header, so it covers no words.
   const [hasRoom] = useState(unread.length > 0)
   if (unread.length === 0) return null
   return (
@@ -24,7 +24,7 @@ export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: rea
         variant="contained"
         size="small"
         startIcon={<CommentIcon className="w-5" />}
-        className="mt-1.5 h-fit shadow-3"
+        className={cx('h-fit shadow-3', hasRoom ? 'mt-1.5' : 'rounded-t-none')}
         onPress={() => open(unread[0]!.item)}
         data-testid="unread-comments"
       >
