@@ -1,6 +1,6 @@
 import { topLayer } from '../hooks/layers'
 import { heightAboveKeyboard, isTouch } from '../hooks/layout'
-import { fieldsIn, isPressed, isWrittenIn, WAIT, whenSeen } from './hands'
+import { fieldsIn, isPressed, isWrittenIn, WAIT, wasKey, whenSeen } from './hands'
 
 const KEPT = 100
 
@@ -53,6 +53,20 @@ export function giveBack(): void {
   // A field would bring up the keyboard of a touch screen.
   if (last && !isTouch()) last.focus({ preventScroll: true })
   else front?.focus()
+}
+
+/**
+ * To be called when the page of another address is drawn. What somebody pressed there by keyboard may be gone with the last page: the
+ * keyboard goes to the name of the new place, which screen readers say, and Tab goes on from there.
+ */
+export function enterPage(): void {
+  whenSeen(() => {
+    if (document.activeElement !== document.body || !wasKey() || topLayer()) return
+    const name = document.querySelector<HTMLElement>('main [aria-current=page]') ?? document.querySelector<HTMLElement>('main h1')
+    if (!name) return
+    name.tabIndex = -1
+    name.focus({ preventScroll: true })
+  }, WAIT.look)
 }
 
 export function followKeyboard(signal: AbortSignal): void {

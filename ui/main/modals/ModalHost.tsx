@@ -13,6 +13,7 @@ import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
+import { enterPage } from '../../kit/page/keyboard'
 import { forgetDialog, keepDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
@@ -35,6 +36,8 @@ function useConversationEnd() {
   const { pathname } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: after every change of the address
   useLayoutEffect(showPage, [pathname])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after every change of the address
+  useEffect(enterPage, [pathname])
   // Whoever types on after agreeing means the conversation, not what the question was asked from.
   useEffect(() => JoiningStore.subscribe(() => expectField(JoiningStore.getState()!)), [])
   const key = peerFromPath(pathname)?.key
