@@ -246,18 +246,33 @@ function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | nul
   return isInFront && children
 }
 
+/** The row beside one that was taken out with what had the keyboard. */
+function rowBeside(changes: readonly MutationRecord[], held: Element | null): HTMLElement | undefined {
+  for (const { removedNodes, nextSibling, previousSibling } of changes)
+    for (const node of removedNodes)
+      if (node !== held && node.contains(held))
+        return [nextSibling, previousSibling].find(
+          (other): other is HTMLElement => other instanceof HTMLElement && other.isConnected && other.nodeName === node.nodeName,
+        )
+}
+
 /**
  * Gives the keyboard on when the focused element vanishes or is switched off: to the first field of what came in its place, such as the
- * next step, or to the dialog, as in a list that one just shortened. Keys, Escape among them, would otherwise reach nobody.
+ * next step, to the next row of a list that one just shortened, or to the dialog. Keys, Escape among them, would otherwise reach nobody.
  */
 function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const element = dialog.current
     if (!element) return
-    let isHere = element.contains(document.activeElement)
+    let isHere = false
+    let held: Element | null = null
+    let row: HTMLElement | undefined
     const follow = () => {
       isHere = element.contains(document.activeElement)
+      if (isHere) held = document.activeElement
+      row = undefined
     }
+    follow()
     const isNowhere = () => document.activeElement === document.body || document.activeElement?.matches(':disabled')
     let timer: ReturnType<typeof setTimeout> | undefined
     const observer = new MutationObserver((changes) => {
@@ -270,7 +285,13 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
       // On its way from one field to the next the focus is nowhere for a moment, too. A drawn frame later it has gone to the first button:
       // that is the cross, and whoever presses Enter twice would leave.
       clearTimeout(timer)
-      timer = setTimeout(() => (isNowhere() || document.activeElement === element.querySelector('button')) && element.focus())
+      row = rowBeside(changes, held) ?? row
+      if (row) row.tabIndex = -1
+      const next = row ?? element
+      timer = setTimeout(() => {
+        const focused = document.activeElement
+        if (isNowhere() || focused === element || focused === element.querySelector('button')) next.focus()
+      })
     })
     document.addEventListener('focusin', follow)
     observer.observe(element, { subtree: true, childList: true, attributeFilter: ['disabled'] })

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { useState } from 'react'
 import { Link, MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { FileTooLarge } from '../../../app/chat/upload'
@@ -78,6 +79,15 @@ const Broken = () => {
   throw new Error('broken')
 }
 
+function People() {
+  const [names, setNames] = useState(['Sara', 'Daniel', 'Maryam'])
+  return names.map((name) => (
+    <li key={name}>
+      {name} <button type="button" aria-label={`Remove ${name}`} onClick={() => setNames(names.filter((other) => other !== name))} />
+    </li>
+  ))
+}
+
 describe('a dialog', () => {
   const dialog = (props: Partial<Parameters<typeof ModalFrame>[0]>) =>
     show(
@@ -111,6 +121,23 @@ describe('a dialog', () => {
     )
     fireEvent.submit(screen.getByLabelText('Name').closest('form')!)
     expect(submit).toHaveBeenCalledOnce()
+  })
+
+  test('leads the keyboard to the next row when one is taken out, and to the one before the last', async () => {
+    show(
+      <ModalFrame title="People" onClose={() => {}}>
+        <People />
+      </ModalFrame>,
+    )
+    for (const [removed, next] of [
+      ['Sara', 'Daniel'],
+      ['Maryam', 'Daniel'],
+    ]) {
+      const button = screen.getByLabelText(`Remove ${removed}`)
+      button.focus()
+      fireEvent.click(button)
+      await waitFor(() => expect(document.activeElement?.textContent?.trim()).toBe(next))
+    }
   })
 
   test('keeps a failure of its content to itself', () => {
