@@ -148,7 +148,7 @@ export function StatusIcon({ sheet }: { sheet: Sheet }) {
   const text = intl.formatMessage({ id: statusId(sheet) })
   const { icon, color } = LOOK[name]
   return (
-    <span role="img" aria-label={text} title={text} className="inline-flex">
+    <span role="img" title={text} className="inline-flex">
       <Icon name={icon} color={color} />
     </span>
   )

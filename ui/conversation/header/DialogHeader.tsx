@@ -189,6 +189,7 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
               className="relative"
               disabled={command.isDisabled}
               color={command.isOn ? 'primary' : 'secondary'}
+              aria-pressed={command.isOn}
               data-testid={command.testId}
               onPress={(event) => command.run(event.target)}
             >

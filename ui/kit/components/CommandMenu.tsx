@@ -236,6 +236,7 @@ function Entries({
   isByKey: boolean
 }) {
   const intl = useIntl()
+  const text = useKitTexts()
   const groups: { command: MenuCommand; key: string }[][] = []
   commands.forEach((command, index) => {
     if (index === 0 || command.startsGroup) groups.push([])
@@ -271,7 +272,7 @@ function Entries({
                 {command.picture ?? (command.icon ? <Icon name={command.icon} className="w-5" /> : hasPictures && <span className="w-5" />)}
                 <span className="min-w-0 flex-1 truncate">{command.textId ? capital(name) : name}</span>
                 {command.badge ? <CountBadge count={command.badge} /> : null}
-                {command.isOn && <CheckIcon color="primary" className="w-5" />}
+                {command.isOn && <CheckIcon color="primary" className="w-5" aria-label={text('selected')} />}
               </MenuItem>
             )
           })}

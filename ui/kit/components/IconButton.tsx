@@ -7,6 +7,9 @@ import { Tooltip } from './Tooltip'
 const SIZES = { small: 'size-9', medium: 'size-10', large: 'size-12' } as const
 const EDGES = { start: '-ms-3', end: '-me-3' } as const
 
+/** The tooltip would be read out behind the name, which says the same. */
+const SAID_ONCE = { 'aria-describedby': '' }
+
 export interface IconButtonProps extends Omit<BaseProps, 'className' | 'style' | 'children'> {
   color?: KitColor
   size?: keyof typeof SIZES
@@ -27,6 +30,7 @@ export function IconButton({ color, size, edge, disabled, tooltip = true, classN
   const button = (
     <BaseButton
       isDisabled={disabled}
+      {...SAID_ONCE}
       {...rest}
       className={cx(
         'inline-flex shrink-0 select-none items-center justify-center rounded-full text-[var(--icon-color,var(--icon-fallback-color))] transition-[background-color,opacity] duration-150',
