@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode, Ref } from 'react'
+import { type CSSProperties, type ReactNode, type Ref, useEffect, useId, useRef } from 'react'
 import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
 import { capital } from '../../../app/texts'
 import { useKitTexts } from '../texts'
@@ -47,6 +47,22 @@ export interface ButtonProps extends Omit<BaseProps, 'className' | 'style' | 'ch
   ref?: Ref<HTMLButtonElement>
 }
 
+/**
+ * The library has screen readers say that a button is busy, and names it by its id. A button that goes meanwhile would leave something
+ * without a name at the top of the page.
+ */
+function useForgotten(id: string, isBusy: boolean | undefined): void {
+  const wasBusy = useRef(false)
+  wasBusy.current ||= isBusy === true
+  useEffect(
+    () => () => {
+      if (!wasBusy.current) return
+      for (const said of document.querySelectorAll(`[data-live-announcer] [aria-labelledby~="${id}"]`)) said.remove()
+    },
+    [id],
+  )
+}
+
 /** At once: after an Enter in a form the library waits with that, and the dialog around has the keyboard by then. */
 const takeKeyboard = (button: HTMLButtonElement | null) => button?.focus({ preventScroll: true })
 
@@ -68,6 +84,9 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const text = useKitTexts()
+  const ownId = useId()
+  const id = rest.id ?? ownId
+  useForgotten(id, isBusy)
   const colors = { '--tint': cssColor(color) ?? 'var(--color-primary)', '--on-tint': cssContrast(color), borderRadius: rounded }
   return (
     <BaseButton
@@ -75,6 +94,7 @@ export function Button({
       isDisabled={disabled}
       isPending={isBusy}
       {...rest}
+      id={id}
       className={cx(
         'relative inline-flex select-none items-center justify-center gap-2 text-center font-medium transition-[background-color,box-shadow,opacity] duration-150 disabled:cursor-default disabled:opacity-45',
         LOOKS[variant],
