@@ -45,6 +45,7 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
     <>
       {hasClock && deadline !== null && <Countdown until={deadline} />}
       <Page
+        name="examTakePage"
         testId="exam-take-page"
         onSubmit={() => !isBusy && (isLast ? void handIn() : turn(at + 1))}
         foot={

@@ -15,7 +15,7 @@ import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { Icon } from '../../ui/kit/icons/Icon'
-import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition'
+import { type ExamDefinition, type ExamPage, type PageName, QUESTION_TYPES } from './definition'
 import { FilePicture } from './FilePicture'
 import { resultOf } from './scores'
 import type { Sheet } from './sheets'
@@ -23,7 +23,20 @@ import { clockText, momentText } from './texts'
 import { Words } from './Words'
 
 /** One page of an attempt, with the way on below it. Enter takes that way too. */
-export function Page({ children, foot, testId, onSubmit }: { children: ReactNode; foot: ReactNode; testId: string; onSubmit: () => void }) {
+export function Page({
+  name,
+  children,
+  foot,
+  testId,
+  onSubmit,
+}: {
+  name: PageName
+  children: ReactNode
+  foot: ReactNode
+  testId: string
+  onSubmit: () => void
+}) {
+  const intl = useIntl()
   const form = useRef<HTMLFormElement>(null)
   // The button that led here is gone, and the keyboard would be nowhere.
   useEffect(() => {
@@ -34,6 +47,7 @@ export function Page({ children, foot, testId, onSubmit }: { children: ReactNode
       ref={form}
       tabIndex={-1}
       noValidate
+      aria-label={capital(intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))}
       onSubmit={(event) => {
         event.preventDefault()
         onSubmit()
@@ -81,6 +95,7 @@ export function StartPage({
     <>
       {deadline !== null && <Countdown until={deadline} />}
       <Page
+        name="startPage"
         testId="exam-start-page"
         onSubmit={onStart}
         foot={
@@ -193,6 +208,7 @@ export function SignUpPage({
   }
   return (
     <Page
+      name="signUpPage"
       testId="exam-sign-up-page"
       onSubmit={send}
       foot={
@@ -230,6 +246,7 @@ export function ResultPage({ definition, sheet, onNext }: { definition: ExamDefi
   ]
   return (
     <Page
+      name="resultPage"
       testId="exam-result-page"
       onSubmit={onNext}
       foot={
@@ -259,6 +276,7 @@ export function FinishPage({ definition, rid, onFinish }: { definition: ExamDefi
   const isKept = isPending && !isOnline
   return (
     <Page
+      name="finishPage"
       testId="exam-finish-page"
       onSubmit={onFinish}
       foot={
