@@ -22,6 +22,7 @@ function crash(disk: object) {
 
 beforeEach(() => {
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('indexedDB', new IDBFactory())
   crash({ prefs_auth_uid: '7', people: 'all' })
@@ -90,15 +91,33 @@ test.each([
   expect(localStorage.getItem('people')).toBeNull()
 })
 
-test('whoever has signed out before the crash is not back after it, with all that he read', async () => {
-  const disk = onDisk()
-  crash({})
-  const { pageStorage, whenCopied } = await startPage()
-  pageStorage.setItem('task', 'drawn for the next login')
+test('whoever has signed out is not back after a crash, nor is anything that he left; whoever logs in next stays', async () => {
+  const { pageStorage, endAccount, whenCopied } = await startPage()
+  pageStorage.setItem('task', 'secret')
   await whenCopied()
+  const disk = onDisk()
+  const ended = endAccount()
+  pageStorage.setItem('task', 'typed in the last moment')
+  await ended
+  for (let start = 0; start < 2; start++) {
+    crash(disk)
+    await startPage()
+    expect(Object.keys(localStorage).filter((key) => !['lasting-names', 'latest-change'].includes(key))).toEqual([])
+  }
+  const next = await startPage()
+  next.pageStorage.setItem('prefs_auth_uid', '8')
+  next.pageStorage.setItem('task', 'new')
+  await next.whenCopied()
   crash(disk)
   await startPage()
-  expect([localStorage.getItem('people'), localStorage.getItem('prefs_auth_uid')]).toEqual([null, null])
+  expect(localStorage).toMatchObject({ prefs_auth_uid: '8', task: 'new' })
+})
+
+test('a first visitor waits for no database to be made', async () => {
+  crash({})
+  const open = vi.spyOn(indexedDB, 'open')
+  await startPage()
+  expect(open).not.toHaveBeenCalled()
 })
 
 test('what a full storage refuses is there after a restart all the same, until it is done with', async () => {
@@ -117,19 +136,25 @@ test('what a full storage refuses is there after a restart all the same, until i
   expect((await startPage()).pageStorage.getItem('task')).toBeNull()
 })
 
-test('a browser without databases, or with one that hangs, starts and stores as ever', async () => {
+test.each(['7', ''])('a browser without databases, or with some that hang, starts and stores as ever for "%s"', async (uid) => {
   const refuse = () => {
     throw new DOMException('', 'SecurityError')
   }
-  for (const open of [refuse, () => ({})]) {
-    vi.stubGlobal('indexedDB', { open })
-    vi.useFakeTimers()
-    const starting = startPage()
-    await vi.advanceTimersByTimeAsync(10_000)
-    vi.useRealTimers()
-    const { pageStorage, whenCopied } = await starting
+  const hang = () => new Promise(() => {})
+  // Seconds are milliseconds.
+  const wait = setTimeout
+  vi.stubGlobal('setTimeout', (next: () => void, ms: number, ...values: []) => wait(next, ms / 1000, ...values))
+  for (const databases of [
+    { databases: refuse, open: refuse },
+    { databases: hang, open: () => ({}) },
+    { databases: async () => [{ name: 'second-copy' }], open: () => ({}) },
+  ]) {
+    crash({ prefs_auth_uid: uid })
+    vi.stubGlobal('indexedDB', databases)
+    const { pageStorage, whenCopied, endAccount } = await startPage()
     pageStorage.setItem('task', 'new')
     await whenCopied()
+    await endAccount()
     expect(localStorage.getItem('task')).toBe('new')
   }
 })

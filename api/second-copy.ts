@@ -1,17 +1,21 @@
 import { isLasting, keysOf, lasting, lifetimeOf } from './lasting'
-import { storedUid } from './login'
+import { LOGIN, storedUid } from './login'
 import { followStorage, pageStorage } from './page-storage'
 
 // The browser writes its key-value storage to the disk up to a minute late, a database at once. So all that exists nowhere else has a
 // second copy in a database: after a crash or a dead battery the next start takes from there what the storage has lost.
 
-const NAME = lasting('unsent', 'second-copy')
+/** Emptied when somebody signs out, but never deleted: it knows then that nobody is logged in. */
+const NAME = lasting('device', 'second-copy')
 const TABLE = 'entries'
 /** The latest change, written with each one: what the copy has from later, the storage has lost. */
 const LATEST = lasting('device', 'latest-change')
 const READ_WITHIN = 3000
-/** Where the login itself may be lost: without the copy all that the person has would be deleted as somebody else's. */
-const READ_LOGIN_WITHIN = 15_000
+/**
+ * Nobody waits longer for a browser that doesn't answer. Where the login itself may be lost all of it is given: without the copy everything
+ * that the person has would be deleted as somebody else's.
+ */
+const ANSWER_WITHIN = 15_000
 /** What is large and changes all the time isn't copied each time: a copy rests a millisecond for so many characters. */
 const PER_MS = 1000
 const LONGEST_REST = 1000
@@ -44,6 +48,12 @@ const open = (): Promise<IDBDatabase> =>
     }
   })
 
+const inTime = <Value>(answer: Promise<Value>): Promise<Value> =>
+  new Promise((resolve, reject) => {
+    const late = setTimeout(reject, ANSWER_WITHIN, new Error('The databases do not answer'))
+    answer.then(resolve, reject).finally(() => clearTimeout(late))
+  })
+
 /** Resolves with what the last request gives. */
 async function inTable<Value>(
   mode: IDBTransactionMode,
@@ -51,9 +61,8 @@ async function inTable<Value>(
   durability: IDBTransactionDurability = 'relaxed',
 ) {
   opened ??= open()
-  try {
-    const database = await opened
-    return await new Promise<Value | undefined>((resolve, reject) => {
+  const work = (database: IDBDatabase) =>
+    new Promise<Value | undefined>((resolve, reject) => {
       const transaction = database.transaction(TABLE, mode, { durability })
       const requests = ask(transaction.objectStore(TABLE))
       transaction.oncomplete = () => resolve(requests.at(-1)?.result)
@@ -61,6 +70,8 @@ async function inTable<Value>(
       // Not left to a page that may be gone by then.
       if (mode === 'readwrite') transaction.commit()
     })
+  try {
+    return await inTime(opened.then(work))
   } catch (error) {
     opened = null
     throw error
@@ -123,16 +134,41 @@ export function whenCopied(): Promise<void> {
 }
 
 /**
+ * Somebody signs out, and the page is about to end: what it still stores is not kept. Resolves once a crash can't bring the login back,
+ * though the browser may not have written yet that it is gone from the storage.
+ */
+export function endAccount(): Promise<void> {
+  pageStorage.endWriting()
+  // The storage doesn't learn of this moment, so the next start goes by the copy.
+  const signedOut: Entry = { key: `prefs_${LOGIN.uid}`, value: null, at: nextMoment(), uid: '' }
+  const replaceAll = (table: IDBObjectStore) => {
+    table.clear()
+    return [table.put(signedOut)]
+  }
+  return inTable('readwrite', replaceAll, 'strict').then(
+    () => {},
+    (error) => console.warn('After a crash the login may be back', error),
+  )
+}
+
+async function readCopy(): Promise<readonly Entry[]> {
+  // A first visitor has lost nothing, and making a database can take seconds.
+  if (!storedUid() && !(await inTime(indexedDB.databases())).some(({ name }) => name === NAME)) return []
+  return (await inTable<Entry[]>('readonly', (table) => [table.getAll()])) ?? []
+}
+
+/**
  * Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. `onUnsafe` hears when something
  * was saved from now on that a crash would take.
  */
 export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
   tellUnsafe = onUnsafe
-  const late = new Promise<'late'>((resolve) => setTimeout(resolve, storedUid() ? READ_WITHIN : READ_LOGIN_WITHIN, 'late'))
-  const stored = await Promise.race([late, inTable<Entry[]>('readonly', (table) => [table.getAll()])]).catch((error) => {
+  const late = new Promise<'late'>((resolve) => storedUid() && setTimeout(resolve, READ_WITHIN, 'late'))
+  const stored = await Promise.race([late, readCopy()]).catch((error) => {
     console.warn('What the storage may have lost can not be read', error)
   })
-  if (stored === 'late') return // whoever waited for a copy would wait for ever
+  // The next start gives it back: what is stored until then must not make it look old.
+  if (stored === 'late') return
   followStorage(note)
   if (!stored) return
   const latest = Number(pageStorage.getItem(LATEST))

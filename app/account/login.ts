@@ -1,6 +1,7 @@
 import { Api } from '../../api'
 import { isLasting, keysOf } from '../../api/lasting'
 import { pageStorage } from '../../api/page-storage'
+import { endAccount } from '../../api/second-copy'
 import { createValue } from '../state'
 import { whileOnline } from './online'
 
@@ -58,8 +59,7 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   await Promise.race([ended && whileOnline(ended), new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
   const { closeDatabases, deleteDatabases } = await databases()
   closeDatabases()
-  pageStorage.endWriting()
-  await deleteDatabases()
+  await Promise.all([endAccount(), deleteDatabases()])
   for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
   replaceRoute('/auth')
   location.reload()

@@ -1,4 +1,5 @@
 import Dexie, { type Table } from 'dexie'
+import { isLasting } from '../../api/lasting'
 import { createValue } from '../state'
 
 export { liveQuery } from 'dexie'
@@ -135,9 +136,9 @@ export function closeDatabases(): void {
 
 const DELETE_WITHIN = 5000
 
-/** Deletes every database of the page. Waits for it, but not for one that another tab holds. */
+/** Deletes every database of the account. Waits for it, but not for one that another tab holds. */
 export async function deleteDatabases(): Promise<void> {
-  const names = (await indexedDB.databases()).flatMap(({ name }) => (name ? [name] : []))
+  const names = (await indexedDB.databases()).flatMap(({ name }) => (name && !isLasting(name, true) ? [name] : []))
   const all = Promise.allSettled(names.map((name) => Dexie.delete(name)))
   await Promise.race([all, new Promise((done) => setTimeout(done, DELETE_WITHIN))])
 }

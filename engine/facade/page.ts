@@ -1,7 +1,7 @@
 import { isLasting, lasting } from '../../api/lasting'
 import { LOGIN } from '../../api/login'
-import { pageStorage } from '../../api/page-storage'
 import { forgetRefused, hasRefused } from '../../api/refused'
+import { endAccount } from '../../api/second-copy'
 import { isUsable } from '../modules/storage/storage-module'
 import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
@@ -45,8 +45,7 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     fetchText,
     fetch: (...request) => fetch(...request),
     restart: (isSignedOut) => {
-      void deleteDatabases(isSignedOut).finally(() => location.reload())
-      if (isSignedOut) pageStorage.endWriting()
+      void Promise.all([deleteDatabases(isSignedOut), isSignedOut && endAccount()]).finally(() => location.reload())
     },
     host: findHost(),
     readPicture: resizeImageThumb,
