@@ -11,7 +11,7 @@ const DAY = 86_400_000
 const START = Date.UTC(2026, 4, 10, 12)
 
 let program: Program
-const ids = { project: 0, ledger: 0, exam: 0, course: 0, forum: 0, dig: 0n }
+const ids = { project: 0, ledger: 0, exam: 0, survey: 0, course: 0, forum: 0, dig: 0n }
 
 function fill({ scene, sara, daniel }: SmallCast): void {
   const fields = StringValue({ text: 'startDate,dueDate,relationship,statusShow' })
@@ -28,11 +28,21 @@ function fill({ scene, sara, daniel }: SmallCast): void {
   const schema = StringValue({ text: JSON.stringify({ questions }) })
   const exam = scene.group('EXAM', 'Safety', [sara, daniel], { ext: [MapValueItem({ key: 'meta-schema', value: schema })] })
   scene.item(exam, daniel, 'submission', { start_time: START, end_time: START + 1, status: 1 })
+  const survey = scene.group('SURVEY', 'Lunch', [sara, daniel], { ext: [MapValueItem({ key: 'meta-schema', value: schema })] })
+  scene.item(survey, daniel, 'submission', { start_time: START, end_time: START + 1, status: 1 })
   const course = scene.group('EDUCATION', 'Drawing', [sara, daniel])
   scene.item(course, sara, 'lesson', { title: 'Cups', sort_key: 1 })
   const forum = scene.group('FORUM', 'Questions', [sara, daniel])
   scene.item(forum, sara, 'subject', { title: 'Layers', sort_key: 1 })
-  Object.assign(ids, { project: project.id, ledger: ledger.id, exam: exam.id, course: course.id, forum: forum.id, dig: BigInt(dig.rid) })
+  Object.assign(ids, {
+    project: project.id,
+    ledger: ledger.id,
+    exam: exam.id,
+    survey: survey.id,
+    course: course.id,
+    forum: forum.id,
+    dig: BigInt(dig.rid),
+  })
 }
 
 beforeAll(async () => {
@@ -84,17 +94,19 @@ test('a task saved on a new device still follows an archived one, and no sum sta
   expect(program.complaints).toEqual([])
 })
 
-test('an exam that could not be loaded offers no first attempt to who has taken it, nor are a course and a forum called empty', async () => {
+test('an exam or survey that could not be loaded offers no first attempt to who has taken it, nor are a course and a forum called empty', async () => {
   const daniel = await program.open()
   await logIn(daniel, '9122222222')
   for (const [gid, there] of [
     [ids.exam, 'exam-submission-card'],
+    [ids.survey, 'survey-start'],
     [ids.course, 'entry-lesson'],
     [ids.forum, 'forumItemView'],
   ] as const) {
     for (let tries = 0; tries < 12; tries++) program.gateway.failNext('NOT_NOW', HistoryCount.header)
     await daniel.evaluate((id) => void (location.hash = `#/im/g${id}`), gid)
     await daniel.getByTestId('load-again').waitFor()
+    expect(await daniel.getByTestId(there).count()).toBe(0)
     await loadAgain(daniel, daniel.getByTestId(there))
   }
   expect(program.complaints).toEqual([])

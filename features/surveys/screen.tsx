@@ -5,7 +5,7 @@ import { whileOnline } from '../../app/account/online'
 import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import type { Attempt } from '../../app/features/attempt'
 import { attemptOf, isAnswering } from '../../app/features/attempts'
-import { useLoadStatus } from '../../app/history/load-status'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { answerReceiver } from '../../app/peers/group'
@@ -13,6 +13,7 @@ import { useStore } from '../../app/state'
 import { durationText, localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
+import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
@@ -30,7 +31,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const text = (id: string) => intl.formatMessage({ id })
   const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
-  const load = useLoadStatus(peer)
+  const isLoaded = useUpToDate(peer) !== 'loading'
   const place = useMemo(() => ({ peer }), [peer])
   const isSecondPress = useSecondPress()
   /** The attempt on the screen, from its first question to the page after the last. */
@@ -60,12 +61,14 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   }
 
   const current = () => {
-    if (!all) return <EmptyScreen isBusy />
+    const picture = <ChartIcon className="w-20 opacity-80" />
+    // Who has taken part, on another device perhaps, isn't asked once more.
+    if (!all || !(isLoaded || all.some(({ senderId }) => senderId === Api.getUid()))) return <StillLoading peer={peer} picture={picture} />
     if (survey.questions.length === 0)
       return (
         <EmptyScreen
           className="bg-background-backgroundPaper"
-          picture={<ChartIcon className="w-20 opacity-80" />}
+          picture={picture}
           title={group.name}
           text={group.about}
           action={
@@ -102,8 +105,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         count={all.length}
         hasUnfinished={unfinished !== undefined}
         hasAnswered={all.some((one) => one.senderId === Api.getUid() && !isAnswering(one))}
-        // What was begun on another device may still be on its way.
-        isBusy={(run !== null && !sheet) || (all.length === 0 && load?.isLoading === true)}
+        isBusy={run !== null && !sheet}
         mayTakePart={!isGuest && (isAdmin || survey.disabled)}
         onStart={() => {
           if (isSecondPress()) return
