@@ -1,4 +1,4 @@
-import { FormattedMessage } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { useGroup, usePresence, useUser } from '../../app/peers/live'
 import { userPeer } from '../../app/peers/peer'
@@ -32,6 +32,7 @@ export function EducationStudentsListView({ gid, onOpen }: { gid: number; onOpen
 }
 
 function StudentRow({ uid, hasLeft, unseen, onOpen }: { uid: number; hasLeft: boolean; unseen: number; onOpen: () => void }) {
+  const intl = useIntl()
   const user = useUser(uid)
   const presence = usePresence(userPeer(uid))
   if (!user) return null
@@ -54,7 +55,7 @@ function StudentRow({ uid, hasLeft, unseen, onOpen }: { uid: number; hasLeft: bo
             {hasLeft ? <FormattedMessage id="education.common.hasLeft" /> : localizeDigits(presence?.message ?? '')}
           </span>
         </span>
-        <CountBadge count={unseen} />
+        <CountBadge count={unseen} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unseen })} />
       </button>
     </div>
   )

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, use } from 'react'
-import { useIntl } from 'react-intl'
+import { type IntlShape, useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
@@ -31,6 +31,8 @@ import { BackButton, EmptyHeader, HEADER, useIsNarrow } from './BackButton'
 import { SelectionFace } from './SelectionFace'
 
 type Commands = readonly (MenuCommand | false | null | undefined)[]
+
+const nameOf = ({ text, textId }: MenuCommand, intl: IntlShape): string => text ?? intl.formatMessage({ id: textId })
 
 /** How much waits behind these commands. */
 const waitingBehind = (commands: Commands): number => commands.reduce((sum, command) => sum + (command ? (command.badge ?? 0) : 0), 0)
@@ -150,8 +152,11 @@ function FeatureButtons({ draw, ...props }: FeatureViewProps & { draw: (commands
 
 /** What the information behind the name leads to, such as submissions that nobody has opened. */
 function WaitingInside(props: FeatureViewProps) {
+  const intl = useIntl()
   const { useInfoCommands = () => [] } = use(loadScreen(props.group.type))
-  return <CountBadge count={waitingBehind(useInfoCommands(props))} max={99} />
+  const commands = useInfoCommands(props)
+  const told = commands.map((command) => !!command && !!command.badge && `${nameOf(command, intl)}: ${localizeDigits(command.badge)}`)
+  return <CountBadge count={waitingBehind(commands)} max={99} label={commaText(told)} />
 }
 
 /** One list of commands: buttons where there is room, else the first entries of the menu. */
@@ -181,7 +186,7 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
     <>
       {!isNarrow &&
         own.map((command) => {
-          const name = command.text ?? intl.formatMessage({ id: command.textId })
+          const name = nameOf(command, intl)
           return (
             <IconButton
               key={name}

@@ -59,7 +59,7 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
             </bdi>
           )}
         </span>
-        <CountBadge count={unseen} />
+        <CountBadge count={unseen} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unseen })} />
         {isUnfolded !== undefined && (
           <ChevronDownIcon color="secondary" className={cx('w-5 transition-transform duration-200', isUnfolded && 'rotate-180')} />
         )}
