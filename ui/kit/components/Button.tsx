@@ -9,8 +9,9 @@ import { Spinner } from './Spinner'
 const LOOKS = {
   contained:
     'bg-(--tint) text-(--on-tint) [--icon-color:var(--on-tint)] hover:bg-[color-mix(in_oklab,var(--tint)_90%,black)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_82%,black)]',
+  // Under the pointer the text is darker, too: it would be too faint on the stronger background.
   tonal:
-    'bg-[color-mix(in_oklab,var(--tint)_10%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_24%,transparent)]',
+    'bg-[color-mix(in_oklab,var(--tint)_10%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)] hover:text-[color-mix(in_oklab,var(--tint)_85%,var(--color-text-primary))] data-pressed:bg-[color-mix(in_oklab,var(--tint)_24%,transparent)]',
   elevated: 'bg-background-backgroundPaper text-(--tint) shadow-2 [--icon-color:var(--tint)] hover:shadow-4 data-pressed:shadow-1',
   outlined:
     'border border-[color-mix(in_oklab,var(--tint)_45%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)]',
