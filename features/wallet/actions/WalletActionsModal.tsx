@@ -57,16 +57,15 @@ export default function WalletActionsModal({
       ) : (
         <>
           {actions.length > 1 && (
-            <div role="tablist" className="flex shrink-0 flex-wrap gap-2 px-6 py-2">
+            <div className="flex shrink-0 flex-wrap gap-2 px-6 py-2">
               {actions.map((one) => (
                 <button
                   key={one}
                   type="button"
-                  role="tab"
-                  aria-selected={action === one}
+                  aria-pressed={action === one}
                   onClick={() => choose(one)}
                   data-testid={`wallet-chip-${one}`}
-                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-3 text-sm text-typo-primary aria-selected:bg-primary aria-selected:text-primary-contrastText"
+                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-3 text-sm text-typo-primary aria-pressed:bg-primary aria-pressed:text-primary-contrastText"
                 >
                   {capital(text(`wallet.${one}`))}
                 </button>
