@@ -31,7 +31,7 @@ export function TableRow({ task, facts, onPress }: { task: CompiledTask; facts: 
         <span dir="auto" className="truncate">
           <EmojiText text={task.title} />
         </span>
-        {facts && <span className="sr-only">, {facts}</span>}
+        {facts && <span className="sr-only"> ({facts})</span>}
       </span>
       <span className={cx(WIDE, 'items-center justify-center gap-1')}>
         {others.length > 0 && (

@@ -146,6 +146,7 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
             <Button
               size="small"
               aria-label={`${ganttText('Mode', language)}: ${ganttText(mode, language)}`}
+              aria-haspopup="menu"
               data-testid="gantt-mode"
               onPress={({ target }) =>
                 openMenu(
