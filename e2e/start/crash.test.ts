@@ -124,3 +124,22 @@ test('whoever crashes right after his first login is still logged in, has what h
   await after.context.close()
   expect(program.complaints).toEqual([])
 })
+
+test('whoever signs out right before a crash is not back after it', async () => {
+  cpSync(smallStorage, path.join(home, 'logged in'), { recursive: true })
+  const { page, kill } = await openBrowser()
+  await page.getByTestId('recent-item').first().waitFor()
+  await page.keyboard.press('Control+s')
+  await page.getByTestId('settings-sign-out').click()
+  await page.getByTestId('confirm-modal-confirm-button').click()
+  await page.getByTestId('phone-number').waitFor()
+  await kill()
+  // The browser hasn't written yet that the login has ended, and the service can't say so either.
+  rmSync(smallStorage, { recursive: true })
+  cpSync(path.join(home, 'logged in'), smallStorage, { recursive: true })
+  await program.stopGateway()
+  const after = await openBrowser()
+  await expect.poll(() => after.page.evaluate(() => localStorage.getItem('prefs_auth_user'))).toBeNull()
+  await after.page.getByTestId('phone-number').waitFor()
+  await after.context.close()
+})
