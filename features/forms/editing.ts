@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { Api } from '../../api'
 import { lasting } from '../../api/lasting'
+import { useUpToDate } from '../../app/history/up-to-date'
 import type { UiPeer } from '../../app/peers/peer'
 import { createValue, useSelected } from '../../app/state'
 import { readStored, removeStored, writeStored } from '../../app/storage/local'
@@ -23,24 +24,37 @@ export function disableEditMode(gid: number): void {
   removeStored(EDITED + gid)
 }
 
-/** After a reload of the page a submission is open again in which something was changed, and not sent. */
-export function useResumedEdit({ id, key }: UiPeer, submissions: readonly Submission[] | null): void {
+function endEdit(gid: number, peerKey: string, rid: string): void {
+  disableEditMode(gid)
+  void giveBackDraft(Api.getGroup(gid), draftKey(peerKey, rid))
+}
+
+/**
+ * After a reload of the page a submission is open again in which something was changed, and not sent. If it was deleted meanwhile, its writer
+ * has that back.
+ */
+export function useResumedEdit(peer: UiPeer, submissions: readonly Submission[] | null): void {
+  // What isn't here may only be on its way.
+  const isWhole = useUpToDate(peer) === 'yes'
+  const { id, key } = peer
   useEffect(() => {
     const rid = readStored(EDITED + id)
-    if (!rid || EditingStore.getState()[id] || !submissions?.some((one) => one.rid === rid)) return
+    if (!rid || EditingStore.getState()[id] || !submissions) return
+    if (!submissions.some((one) => one.rid === rid)) {
+      if (isWhole) endEdit(id, key, rid)
+      return
+    }
     void loadDraft(draftKey(key, rid)).then((draft) => {
       if (draft && Object.keys(draft).length > 0) enableEditMode(id, rid)
       else removeStored(EDITED + id)
     })
-  }, [id, key, submissions])
+  }, [id, key, submissions, isWhole])
 }
 
 /** Somebody has deleted the submission that is being changed: the form is a new one then, and what was written stays in sight. */
 export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: boolean): void {
   useEffect(() => {
-    if (!isGone) return
-    disableEditMode(peer.id)
-    void giveBackDraft(Api.getGroup(peer.id), draftKey(peer.key, rid))
+    if (isGone && rid) endEdit(peer.id, peer.key, rid)
   }, [peer, rid, isGone])
 }
 
