@@ -1,14 +1,14 @@
 import type { JsGroup } from '../../api'
 import { text } from '../../api/read'
 import { type AttemptAnswer, sheetWords } from '../../app/features/attempt'
-import { type AttemptRules, followAttempts } from '../../app/features/attempts'
+import { type AttemptRules, followAttempts, isAnswering, startOf } from '../../app/features/attempts'
 import { asText, type Data, rows, settled } from '../../app/features/fields'
 import { Refusal } from '../../app/features/judge'
 import { groupItems, type Item, last, long, merged, number } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { setting } from '../../app/peers/group'
 import { isRecord, readList } from '../../ui/elements/form/element'
-import { readSurvey } from './definition'
+import { readSurvey, type Survey } from './definition'
 
 const FIELDS = {
   start_time: last(long),
@@ -49,12 +49,20 @@ export const readAnswers = (written: string): Answers =>
     }),
   )
 
+type Timed = Pick<Survey, 'duration_limit'>
+
+const deadlineOf = ({ duration_limit }: Timed, startTime: number): number | null =>
+  duration_limit > 0 ? startTime + duration_limit * 60_000 : null
+
+/** How many are answering whose time is up when a survey gets another duration. */
+export function countEnded(before: Timed, now: Timed, all: readonly Sheet[], time: number): number {
+  const isOver = (survey: Timed, sheet: Sheet) => (deadlineOf(survey, startOf(sheet)) ?? Number.POSITIVE_INFINITY) <= time
+  return all.filter((sheet) => isAnswering(sheet) && !isOver(before, sheet) && isOver(now, sheet)).length
+}
+
 export const RULES: AttemptRules = {
   readAnswers: (stored) => Object.entries(readAnswers(stored)).map(([q_id, answer]) => ({ q_id, ...answer })),
-  deadlineOf(group, startTime) {
-    const { duration_limit } = readSurvey(setting(group, 'meta-schema'))
-    return duration_limit > 0 ? startTime + duration_limit * 60_000 : null
-  },
+  deadlineOf: (group, startTime) => deadlineOf(readSurvey(setting(group, 'meta-schema')), startTime),
   timeUpTextId: 'survey.timeout',
 }
 

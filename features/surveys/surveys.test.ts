@@ -4,7 +4,7 @@ import { loadTexts } from '../../app/texts'
 import { withChoices } from '../../ui/elements/form/choices'
 import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
-import { RULES, readAnswers, type Sheet } from './sheets'
+import { countEnded, RULES, readAnswers, type Sheet } from './sheets'
 
 const sheet = (answers: object[]) => ({ answers: JSON.stringify(answers) }) as Sheet
 const question = (q_type: number, choices: string[] = []) =>
@@ -20,6 +20,14 @@ test('answers are read in the order in which they were given', () => {
   expect(RULES.readAnswers(JSON.stringify(answers))).toEqual(answers)
   expect(readAnswers('[1, {"rate":"3"}]')).toEqual({})
   expect(readAnswers('[{"q_id":1,"rate":3,"seconds":9}]')).toEqual({ 1: { rate: '3', seconds: 9 } })
+})
+
+test('a shorter survey ends for those who are answering, and for nobody else', () => {
+  const [now, minute] = [100 * 60_000, 60_000]
+  const begun = (minutes: number, status = 0) => ({ start_time: String(now - minutes * minute), status }) as Sheet
+  const all = [begun(5), begun(15), begun(15, 1), begun(40)]
+  const count = (from: number, to: number) => countEnded({ duration_limit: from }, { duration_limit: to }, all, now)
+  expect([count(30, 10), count(0, 10), count(10, 30), count(10, 0)]).toEqual([1, 2, 0, 0])
 })
 
 test('results count what was answered, also with choices that are gone', () => {

@@ -83,7 +83,7 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
     const late = done!.filter((sheet) => latenessOf(before, sheet) === 0 && latenessOf(fields, sheet) > 0)
     const counts = { endExams: ended.length, lateExams: late.length, recountExams: countRecounted(before.questions, questions, done!) }
     for (const [id, count] of Object.entries(counts))
-      if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count } }))) return false
+      if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count, kind: 'exam' } }))) return false
     return true
   }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {

@@ -1,6 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import { sendAnswerFile } from '../../../app/features/answer-files'
+import { readFeature } from '../../../app/features/group-items'
+import { whenUpToDate } from '../../../app/history/up-to-date'
+import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
@@ -16,6 +20,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { SURVEY, type Survey, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
+import { countEnded, type Sheet } from '../sheets'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
 
@@ -49,8 +54,17 @@ export default function SurveySettingsModal({ isOpen, onClose, gid, isNew = fals
     const picture = pictures[name]
     return picture ? { ...fields[name], f_id: await sendAnswerFile(place, picture) } : fields[name]
   }
+  /** Asks about those who are still answering. */
+  const isMeant = async (): Promise<boolean> => {
+    if (fields.duration_limit === stored.duration_limit) return true
+    await whenUpToDate(place.peer)
+    const all = (await readFeature<{ submission: readonly Sheet[] }>(gid))?.submission ?? []
+    const count = countEnded(stored, fields, all, serviceNow())
+    return count === 0 || ask({ id: 'modals.confirm.endExams', values: { count, kind: 'survey' } })
+  }
   const saveAll = async () => {
     if (!hasAny) return
+    if (!(await isMeant())) return false
     const [start_page, finish_page] = await Promise.all([pageOf('start_page'), pageOf('finish_page')])
     await saveSurvey(gid, [...changes, { from: fields, to: { ...fields, start_page, finish_page } }])
   }
