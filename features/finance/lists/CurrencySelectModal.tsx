@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { capital } from '../../../app/texts'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -13,7 +14,8 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
   const intl = useIntl()
   const { fields, set, hasChanges } = useDraft({ currency: selectedCurrency })
   const { isBusy, save } = useSaving(onClose)
-  const isEmpty = useBook(peer)?.transactions.length === 0
+  const isLoaded = useUpToDate(peer) !== 'loading'
+  const isEmpty = useBook(peer)?.transactions.length === 0 && isLoaded
   return (
     <ModalFrame
       isOpen={isOpen}

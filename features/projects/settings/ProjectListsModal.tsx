@@ -23,7 +23,9 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
             <p className="truncate text-sm text-typo-primary">
               <EmojiText text={title} />
             </p>
-            <p className="text-typo-secondary text-xs">{intl.formatMessage({ id: 'entities.project.cardsCount' }, { count })}</p>
+            <p className="text-typo-secondary text-xs">
+              {isLoading ? '…' : intl.formatMessage({ id: 'entities.project.cardsCount' }, { count })}
+            </p>
           </>
         ),
         edit: () => openModal('addOrUpdateList', { gid, listId }),
