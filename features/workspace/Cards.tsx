@@ -13,6 +13,7 @@ import { DynamicLabels } from '../../ui/kit/components/DynamicLabels'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CalendarIcon, ClockIcon, LockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { cutOff } from '../../ui/kit/text/cut-off'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
 import { TaskStatusChip } from '../projects/board/TaskStatusChip'
@@ -146,7 +147,7 @@ export function WorkspaceTaskCard({
 }
 
 export const GroupName = ({ group }: { group: JsGroup }) => (
-  <bdi className="min-w-0 max-w-48 truncate text-typo-secondary text-xs">
+  <bdi className={cx(cutOff(group.name), 'min-w-0 max-w-48 text-typo-secondary text-xs')}>
     <EmojiText text={group.name} />
   </bdi>
 )

@@ -9,6 +9,7 @@ import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { BriefcaseIcon, CheckboxIcon, ChevronLeftIcon, ChevronRightIcon, ClockIcon, FlagIcon, MeetingIcon } from '../../ui/kit/icons'
+import { cutOff } from '../../ui/kit/text/cut-off'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import type { Agenda } from './agenda'
 import { dayAround, dayOf, startOf } from './calendar'
@@ -150,7 +151,7 @@ function EventCard({ event, className }: { event: TimelineEvent; className?: str
         {icon}
       </span>
       <span className="flex min-w-0 flex-1 flex-col">
-        <bdi className="truncate font-medium text-sm text-typo-primary leading-5">
+        <bdi className={cx(cutOff(event.title), 'font-medium text-sm text-typo-primary leading-5')}>
           <EmojiText text={event.title} />
         </bdi>
         <span className="flex items-center gap-1.5 text-typo-secondary text-xs leading-5 [--icon-color:var(--color-text-secondary)]">

@@ -9,6 +9,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { AddIcon, CloseIcon, MoreVerticalIcon } from '../../../ui/kit/icons'
+import { cutOff } from '../../../ui/kit/text/cut-off'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
@@ -136,7 +137,7 @@ export function ProjectListColumn(props: LaneProps) {
         </header>
       ) : (
         <header {...drag.props} className={cx('flex h-13 shrink-0 items-center gap-2 ps-4 pe-1.5', drag.props.draggable && 'cursor-grab')}>
-          <h3 className="min-w-0 truncate font-medium text-sm text-typo-primary" title={title} dir="auto">
+          <h3 className={cx(cutOff(title), 'min-w-0 font-medium text-sm text-typo-primary')} title={title} dir="auto">
             <EmojiText text={title} />
           </h3>
           <span className="flex-1 text-typo-secondary text-xs">{localizeDigits(shown.length)}</span>

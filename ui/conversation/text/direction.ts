@@ -17,13 +17,6 @@ export function isRtlText(text: string): boolean {
 const ARABIC = /\p{Script=Arabic}/u
 
 /**
- * How a name in one line is cut off. A browser cuts what is drawn last, and in a name of two scripts that is its middle; there it is cut
- * between letters, without the "…".
- */
-export const cutOff = (name: string): string =>
-  ARABIC.test(name) && /\p{Script=Latin}/u.test(name) ? 'block h-[1lh] overflow-hidden break-all' : 'truncate'
-
-/**
  * Whether each line can be read in a direction of its own, as where a translation stands below a text. Not where one only begins with a
  * foreign word, as "PDF رسید".
  */

@@ -5,6 +5,7 @@ import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
 import { ChevronDownIcon, DeleteIcon, EditIcon } from '../../kit/icons'
+import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { EntryPicture } from './EntryPicture'
 import type { Entry } from './entries'
@@ -50,7 +51,7 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
       >
         <EntryPicture entry={entry} className={isInside ? 'size-10' : ''} />
         <span className="flex min-w-0 flex-1 flex-col">
-          <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary leading-6">
+          <bdi className={cx(cutOff(entry.title), 'max-w-full self-start font-medium text-[0.9375rem] text-typo-primary leading-6')}>
             <EmojiText text={entry.title || '–'} />
           </bdi>
           {second && (

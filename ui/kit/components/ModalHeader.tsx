@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { LONGEST_SHOWN_TEXT, withoutHeaps } from '../../../api/limits'
 import { capital } from '../../../app/texts'
 import { ArrowBackIcon, CloseIcon } from '../icons'
+import { cutOff } from '../text/cut-off'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { IconButton } from './IconButton'
@@ -46,8 +47,13 @@ export function ModalHeader({
           <ArrowBackIcon />
         </IconButton>
       )}
-      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary">
-        {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : shortened(title))}
+      <Heading slot="title" className="typography-body1 min-w-0 flex-1 font-bold text-typo-primary">
+        <span
+          dir={typeof title === 'string' ? 'auto' : undefined}
+          className={cx('page-side block', typeof title === 'string' ? cutOff(title) : 'truncate')}
+        >
+          {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : shortened(title))}
+        </span>
         {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
       </Heading>
       {actions}

@@ -11,10 +11,12 @@ import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { useNetworkImage } from '../../groups/edit/network-image'
 import { MenuButton } from '../../kit/components/CommandMenu'
+import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { useGoUp } from '../../kit/hooks/router'
 import { ArrowBackIcon } from '../../kit/icons'
+import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { dialogCommands } from './dialog-commands'
 
@@ -52,7 +54,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
         >
           <PeerAvatar size="sm" name={group.name} src={group.avatar} placeholder={group.placeholder} />
           <span className="flex min-w-0 flex-1 flex-col">
-            <span className="truncate font-medium text-[0.9375rem]">
+            <span className={cx(cutOff(group.name), 'font-medium text-[0.9375rem]')}>
               <EmojiText text={group.name} />
             </span>
             <span className="truncate text-typo-secondary text-xs">{localizeDigits(presence?.message || group.presence)}</span>
