@@ -37,5 +37,20 @@ test('the arrows go through messages, of which the day, the kind and the words a
     await sara.keyboard.press('ArrowUp')
     await expect.poll(said).toMatch(expected)
   }
+  // A quote leads to what was quoted, and the arrows go on from there.
+  await sara.getByTestId('quote').last().press('Enter')
+  await expect.poll(said).toMatch(/^نگار صدر، عکس، طرح یک/)
+  await sara.keyboard.press('ArrowDown')
+  await expect.poll(said).toMatch(/^نگار صدر، عکس، طرح دو/)
+})
+
+test('whoever opens a section of a forum and leaves it again is told where he is', async () => {
+  const focused = () => sara.evaluate(() => document.activeElement?.textContent)
+  await sara.getByTestId('recent-item').filter({ hasText: 'پرسش و پاسخ فنی' }).click()
+  await sara.getByTestId('forumItemView').filter({ hasText: 'Materials' }).press('Enter')
+  await expect.poll(focused).toBe('Materials')
+  await sara.keyboard.press('Shift+Tab')
+  await sara.keyboard.press('Enter')
+  await expect.poll(focused).toContain('پرسش و پاسخ فنی')
   expect(program.complaints).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, use } from 'react'
+import { type ReactNode, Suspense, use, useRef } from 'react'
 import { type IntlShape, useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
@@ -14,6 +14,7 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { useHeard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
@@ -43,10 +44,11 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
   const user = useUser(isGroup ? null : peer.id)
   const group = useGroup(isGroup ? peer.id : null)
   const chat = useChat()
-  const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
+  const selected = useSelected(chat.messages, (state) => state.selected.length)
+  useSelectionHeard(selected)
   const info = isGroup ? group : user
   if (!info) return <EmptyHeader />
-  if (hasSelection) return <SelectionFace type={group?.type} />
+  if (selected > 0) return <SelectionFace type={group?.type} />
   const buttons = (commands: Commands) => <Buttons peer={peer} info={info} commands={commands} />
   const feature = group && hasScreen(group.type) && { peer, group, isAdmin: group.canEditAdmins, isGuest: isGuest(group) }
   // Each type of group has hooks of its own.
@@ -75,6 +77,14 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
   )
 }
 
+/** Says how many messages are selected, also when the last one no longer is. */
+function useSelectionHeard(count: number): void {
+  const intl = useIntl()
+  const hadAny = useRef(false)
+  hadAny.current ||= count > 0
+  useHeard(hadAny.current && intl.formatMessage({ id: 'message.selectedCount' }, { count }))
+}
+
 function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; children?: ReactNode }) {
   const intl = useIntl()
   const text = useKitTexts()
@@ -87,7 +97,7 @@ function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; c
   // Inside its network nobody needs to be told where a group belongs.
   const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
   return (
-    <h1 className="min-w-0 flex-1">
+    <h1 className="-outline-offset-2 min-w-0 flex-1 rounded-lg">
       <button
         type="button"
         disabled={isOrganRoute(pathname)}

@@ -3,7 +3,6 @@ import type { SelectedMessage } from '../../../app/modals'
 import { openModal } from '../../../app/modals'
 import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
-import { useHeard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { useEscape } from '../../kit/hooks/escape'
 import { useLayer } from '../../kit/hooks/layers'
@@ -21,7 +20,6 @@ export function SelectionFace({ type }: { type: string | undefined }) {
   const selected = useSelected(chat.messages, (state) => state.selected)
   const text = (id: string) => intl.formatMessage({ id })
   useEscape(chat.clearSelected)
-  useHeard(intl.formatMessage({ id: 'message.selectedCount' }, { count: selected.length }))
   useLayer(true, { close: () => void chat.clearSelected() })
   // Items of a group live in its tables; there each is deleted by its own view.
   const canChange = type === 'workgroup' || !selected.some(isItem)

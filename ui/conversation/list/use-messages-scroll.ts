@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isBeginning, isNewest, type Way } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
+import { wasKey } from '../../kit/page/hands'
 import { useChat, useListed } from '../chat-context'
 import { Place } from './place'
 import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, trimmedWindow, windowAround } from './window'
@@ -193,6 +194,9 @@ export function useMessagesScroll(
         trace(`Scrolling to and highlighting message at index ${index}`)
         setMarked(messages[index]!.rid)
         hasJumped.current = true
+        // Whoever follows a quote by keyboard goes on from what was quoted, and hears it; a search keeps the keyboard.
+        const focused = document.activeElement
+        if (wasKey() && (focused === document.body || rows.current!.contains(focused))) (row as HTMLElement).focus({ preventScroll: true })
       }
       goal.current = null
     } else if (now === 'end' && !here.hasMoreBelow) {
