@@ -130,6 +130,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
         aria-label={intl.formatMessage({ id: 'more' })}
         tooltip={false}
         disabled={isLocked}
+        aria-haspopup="menu"
         data-testid="note-options"
         onPress={({ target }) =>
           openMenu(target, [

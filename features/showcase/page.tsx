@@ -207,7 +207,12 @@ function GroupMenu({ group }: { group: JsGroup }) {
   const dialog = useConversation(groupPeer(group.id))
   return (
     dialog && (
-      <IconButton aria-label={text('more')} onPress={({ target }) => openMenu(target, dialogCommands(dialog))} data-testid="showcase-menu">
+      <IconButton
+        aria-label={text('more')}
+        aria-haspopup="menu"
+        onPress={({ target }) => openMenu(target, dialogCommands(dialog))}
+        data-testid="showcase-menu"
+      >
         <MoreVerticalIcon />
       </IconButton>
     )

@@ -112,6 +112,7 @@ export function WorkspaceTaskCard({
             className="relative z-1 -me-2 -mt-1.5"
             aria-label={intl.formatMessage({ id: 'more' })}
             tooltip={false}
+            aria-haspopup="menu"
             data-testid="workspace-task-menu"
             onPress={({ target }) => openMenu(target, taskCommands(task, group, rights))}
           >

@@ -33,6 +33,7 @@ export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
       size="large"
       color="secondary"
       aria-label={isSingle ? intl.formatMessage({ id: longPost.textId }) : text('more')}
+      {...(!isSingle && { 'aria-haspopup': 'menu' })}
       data-testid="speed-dial"
       preventFocusOnPress
       onPress={({ target: anchor }) => (isSingle ? longPost.run(anchor) : openMenu(anchor, entries))}
