@@ -9,9 +9,10 @@ import type {
   JsUserContent,
 } from '../../api'
 import { Api } from '../../api'
+import { apart } from '../../api/direction'
 import { ContentHeader, DocumentHeader, ServiceHeader } from '../../api/headers'
 import { list, number, textOrNull as optional, record, text, wordsIn } from '../../api/read'
-import { formatFileSize, formatText, groupKind } from '../texts'
+import { formatFileSize, formatText, getMessages, groupKind } from '../texts'
 import { readJsonMessage } from './json'
 import type { Lookup } from './lookup'
 import { ownFileUrl } from './own-files'
@@ -216,15 +217,17 @@ const SERVICE_TEXTS: Record<number, string> = {
 function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
   const event = record(ext)
   const header = number(event.header)
-  const nameOf = (uid: unknown) => look.user(number(uid))?.completeName ?? ''
   const type = peer?.type === 'GROUP' ? look.group(peer.id)?.type : undefined
   const who = senderId === Api.getUid() ? 'you' : 'name'
-  const line = formatText(`messageContentService.${who}.${SERVICE_TEXTS[header] ?? 'unknown'}`, {
+  const id = `messageContentService.${who}.${SERVICE_TEXTS[header] ?? 'unknown'}`
+  const put = (words: string) => apart(words, getMessages()[id] ?? '')
+  const nameOf = (uid: unknown) => put(look.user(number(uid))?.completeName ?? '')
+  const line = formatText(id, {
     name: nameOf(senderId),
     nameInvited: event.invitedUid ? nameOf(event.invitedUid) : '',
     nameKicked: event.kickedUid ? nameOf(event.kickedUid) : '',
-    title: text(event.title),
-    about: text(event.about),
+    title: put(text(event.title)),
+    about: put(text(event.about)),
     ...groupKind(type),
   })
   if (header !== ServiceHeader.ACT) return { content: 'service', text: line }

@@ -45,7 +45,7 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   await writer.wait(writer.api.createGroup('Picnic', null, [peer.id], 'group'))
   await clock.pass(2000)
   // The mark keeps the Latin name from turning the sentence.
-  expect(shown.splice(1)).toEqual(['Picnic|\u200fDaniel Novak گروه را ساخت'])
+  expect(shown.splice(1)).toEqual(['Picnic|\u200f\u2068Daniel Novak\u2069 گروه را ساخت'])
   reader.api.changeIsShowNotificationTextEnabled(true)
   isWatched = true
   await write('Seen in the window')

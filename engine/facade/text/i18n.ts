@@ -1,3 +1,4 @@
+import { apart } from '../../../api/direction'
 import { logDebug } from '../../runtime/log'
 import english from './AppText.json'
 import arabic from './AppText_Ar.json'
@@ -62,4 +63,4 @@ function flatten(tree: TextTree, prefix = '', into = new Map<string, string>()):
 
 /** Puts values in the place of their "{name}", all in one go, so that a value may itself hold braces. */
 export const fill = (text: string, values: Readonly<Record<string, string | number>>): string =>
-  text.replace(/\{(\w+)\}/g, (placeholder, name: string) => (Object.hasOwn(values, name) ? String(values[name]) : placeholder))
+  text.replace(/\{(\w+)\}/g, (placeholder, name: string) => (Object.hasOwn(values, name) ? apart(String(values[name]), text) : placeholder))

@@ -32,9 +32,9 @@ export const formatUserTyping = (i18n: I18n, name: string): string =>
   fill(i18n.getText('typing.user', name ? ['other'] : ['alone', 'other']) ?? '', { user: name })
 
 export function formatTyping(i18n: I18n, names: readonly string[]): string {
-  const [first = '', ...others] = names
-  const last = others.pop()
-  if (last === undefined) return formatUserTyping(i18n, first)
-  const joined = [first, ...others].join(i18n.getText('language.sequence.or') ?? '')
-  return fill(i18n.getText('typing.group.sequenced') ?? '', { users: joined + (i18n.getText('language.sequence.and') ?? '') + last })
+  if (names.length < 2) return formatUserTyping(i18n, names[0] ?? '')
+  const places = names.map((_, at) => `{${at}}`)
+  const last = places.pop()
+  const users = places.join(i18n.getText('language.sequence.or') ?? '') + (i18n.getText('language.sequence.and') ?? '') + last
+  return fill((i18n.getText('typing.group.sequenced') ?? '').replace('{users}', users), Object.fromEntries(names.entries()))
 }

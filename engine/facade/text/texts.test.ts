@@ -36,6 +36,8 @@ const textsIn = (language: string | undefined, calendarType = 0, appName = '') =
     ownUid: () => 1,
     user: (uid) => people.find((user) => user.uid === uid),
   })
+/** Without the marks around names of the other direction. */
+const plain = (text: string | null) => (text === null ? null : text.replace(/[\u2068\u2069]/g, ''))
 const en = textsIn('en-us')
 const fa = textsIn('fa')
 const ar = textsIn('ar')
@@ -153,7 +155,9 @@ test('members are counted, and who types is named', () => {
   expect([['A'], ['A', 'B'], ['A', 'B', 'C']].map(en.formatTyping)).toEqual(['A is typing', 'A and B are typing', 'A, B and C are typing'])
   expect(fa.formatTyping(['علی', 'سارا', 'رضا'])).toBe('علی، سارا و رضا در حال نوشتن هستند')
   expect(en.formatUserTyping('')).toBe(' is typing')
-  expect([ar.formatUserTyping(''), ar.formatTyping(['A'])]).toEqual(['جارٍ الكتابة', 'A: جارٍ الكتابة'])
+  expect([ar.formatUserTyping(''), ar.formatTyping(['علي'])]).toEqual(['جارٍ الكتابة', 'علي: جارٍ الكتابة'])
+  // Two names that run the other way would change places.
+  expect(en.formatTyping(['سارا', 'Ali', 'علی'])).toBe('\u2068سارا\u2069, Ali and \u2068علی\u2069 are typing')
 })
 
 test.each<[ContentType, string | null, sender: number, related: number, GroupType, english: string | null, persian: string | null]>([
@@ -178,8 +182,8 @@ test.each<[ContentType, string | null, sender: number, related: number, GroupTyp
   ['CUSTOM_JSON_MESSAGE', 'album', 1, 0, 'GROUP', '', ''],
   ['UNKNOWN_CONTENT', null, 1, 0, 'GROUP', null, null],
 ])('%s %j of %i about %i in a %s reads "%s"', (type, text, sender, related, groupType, inEnglish, inPersian) => {
-  expect(en.formatContentText(sender, type, text!, related, groupType)).toBe(inEnglish)
-  expect(fa.formatContentText(sender, type, text!, related, groupType)).toBe(inPersian)
+  expect(plain(en.formatContentText(sender, type, text!, related, groupType))).toBe(inEnglish)
+  expect(plain(fa.formatContentText(sender, type, text!, related, groupType))).toBe(inPersian)
 })
 
 const service = <K extends keyof ServiceKinds>(kind: K, fields: Omit<ServiceKinds[K], 'compatText'>) =>
@@ -250,8 +254,8 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
   ['a message pinned in a channel', setting('meta-pinned-message'), 2, 'CHANNEL', 'Benny Pinned a message', 'تم تثبيت رسالة'],
   ['anything else', createServiceContent('own text'), 2, 'GROUP', 'own text', 'own text'],
 ])('service message: %s', (_, content, sender, groupType, inEnglish, inArabic) => {
-  expect(en.formatServiceMessage(sender, content, groupType)).toBe(inEnglish)
-  expect(ar.formatServiceMessage(sender, content, groupType)).toBe(inArabic)
+  expect(plain(en.formatServiceMessage(sender, content, groupType))).toBe(inEnglish)
+  expect(plain(ar.formatServiceMessage(sender, content, groupType))).toBe(inArabic)
 })
 
 test('Turkish verbs follow the person, and what stands behind a name has none', () => {
@@ -265,10 +269,10 @@ test('Turkish verbs follow the person, and what stands behind a name has none', 
   ] as const
   expect(added.map(([uid, addedUid]) => tr.formatServiceMessage(uid, service('serviceUserInvited', { addedUid }), 'GROUP'))).toEqual([
     'Benny adlı kişiyi gruba eklediniz',
-    'Benny, سارا adlı kişiyi gruba ekledi',
+    'Benny, \u2068سارا\u2069 adlı kişiyi gruba ekledi',
     'Benny sizi gruba ekledi',
   ])
-  expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('yeni toplantı')
+  expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('Yeni toplantı')
   expect([tr.formatGroupMembers(10), tr.formatOnlineMembers(2)]).toEqual(['10 üye', '2 çevrimiçi'])
 })
 

@@ -100,7 +100,7 @@ function Payment({
           more={[
             [
               'modals.wallet.voucherDetails.consumptionsCount',
-              maximumUsage && localizeDigits(`${voucher.consumptionCount ?? 0} / ${maximumUsage}`),
+              maximumUsage && localizeDigits(`${voucher.consumptionCount ?? 0}/${maximumUsage}`),
             ],
             [`${TEXTS}.balance`, `${balanceText(account.balance)} ${currency}`],
           ]}

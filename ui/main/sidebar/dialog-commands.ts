@@ -130,7 +130,9 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
 
 /** Deletes several at once. Groups that go for everybody are named in the question. */
 export async function confirmDeletion(peers: readonly UiPeer[], done: () => void): Promise<void> {
-  const own = peers.filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete).map(({ id }) => `«${Api.getGroup(id)!.name}»`)
+  const own = peers
+    .filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete)
+    .map(({ id }) => formatText('quoted', { text: Api.getGroup(id)!.name }))
   const names = getFormatter().formatList(own, { type: 'conjunction' })
   const question =
     own.length > 0
