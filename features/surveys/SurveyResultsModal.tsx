@@ -11,6 +11,7 @@ import { LongList } from '../../ui/kit/components/LongList'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
+import { cutOff } from '../../ui/kit/text/cut-off'
 import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { type Question, QuestionType, useSurveySchema } from './definition'
@@ -52,7 +53,14 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
           items={questions.map((question, index) => ({
             id: question.id,
             name: question.title,
-            label: <span className="max-w-40 truncate">{`${localizeDigits(index + 1)}. ${question.title}`}</span>,
+            label: (
+              <span className="flex max-w-40 gap-1">
+                {localizeDigits(index + 1)}.
+                <span dir="auto" className={cutOff(question.title)}>
+                  {question.title}
+                </span>
+              </span>
+            ),
             content: <ResultView question={question} sheets={all} />,
           }))}
         />
