@@ -104,7 +104,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
               </Fact>
             )}
             <Fact id="exam.common.examStatus">
-              <FormattedMessage id={statusId(sheet)} />
+              <Words id={statusId(sheet)} />
             </Fact>
             <Fact id="modals.examSubmissions.duration">
               {sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { equal } from '../../../app/state'
+import { capital } from '../../../app/texts'
 import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -102,7 +103,7 @@ export function FormElementAddOrUpdateModal({
         labelId={text('labels.fieldType')}
         value={type}
         onChange={(next) => next !== null && set({ type: next })}
-        options={TYPES.map((id) => ({ id: id as number, label: intl.formatMessage({ id: `exam.formFieldTypes.${id}` }) }))}
+        options={TYPES.map((id) => ({ id: id as number, label: capital(intl.formatMessage({ id: `exam.formFieldTypes.${id}` })) }))}
         disabled={isSaved}
         isSearchable={false}
         testId="exam-element-type"

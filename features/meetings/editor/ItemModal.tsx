@@ -168,7 +168,7 @@ function ItemForm({
             labelId="modals.meetingAgenda.relativeAgenda"
             value={fields.agendaId || NONE}
             onChange={(id) => set('agendaId', id === null || id === NONE ? '' : id)}
-            options={[{ id: NONE, label: text('common.none') }, ...agendas.map(({ rid, title }) => ({ id: rid, label: title }))]}
+            options={[{ id: NONE, label: capital(text('common.none')) }, ...agendas.map(({ rid, title }) => ({ id: rid, label: title }))]}
             disabled={disabled}
             testId="item-agenda"
           />

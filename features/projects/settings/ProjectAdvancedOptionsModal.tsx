@@ -4,6 +4,7 @@ import { idsOf } from '../../../app/features/fields'
 import { amendSetting, type Whole } from '../../../app/features/settings'
 import { openModal } from '../../../app/modals'
 import { changeSetting, setting } from '../../../app/peers/group'
+import { capital } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -107,8 +108,8 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
             if (by && (by === 'percent') !== chosen.includes('preferedPercent')) set('fields', toggleField(chosen, 'preferedPercent'))
           }}
           options={[
-            { id: 'checklist', label: text('checkListField') },
-            { id: 'percent', label: text('percentProgressField').trim() },
+            { id: 'checklist', label: capital(text('checkListField')) },
+            { id: 'percent', label: capital(text('percentProgressField').trim()) },
           ]}
         />
       )}

@@ -30,7 +30,7 @@ export function PageLink({
   autoFocus: boolean
 }) {
   const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
+  const text = (id: string) => capital(intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` }))
   const free = showcase.pages.filter(({ parent_id }) => parent_id === FREE)
   return (
     <div className="flex flex-col gap-2">
@@ -61,7 +61,7 @@ export function PageLink({
           testId="showcase-page-title"
         />
       )}
-      <p className="text-typo-secondary text-xs leading-5">{capital(text('internalShowcaseManagement'))}</p>
+      <p className="text-typo-secondary text-xs leading-5">{text('internalShowcaseManagement')}</p>
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucherItem, type JsWalletAccount } from '../../../api'
 import { openModal } from '../../../app/modals'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { CodeField } from '../../../ui/kit/components/fields/CodeField'
@@ -87,7 +87,7 @@ function VoucherCard({ reference, name, description, statusType, createDate }: J
       >
         <bdi className="w-full truncate font-medium text-sm text-typo-primary">{name}</bdi>
         <span>
-          {intl.formatMessage({ id: `${TEXTS}.voucher.voucherNumber` })}: {localizeDigits(reference)}
+          {capital(intl.formatMessage({ id: `${TEXTS}.voucher.voucherNumber` }))}: {localizeDigits(reference)}
         </span>
         <span>{formatDateByLocale(Number(createDate), 'HH:mm  D/MM/YYYY', 'HH:mm  jYYYY/jMM/jD')}</span>
         <bdi className="w-full truncate">{description}</bdi>

@@ -5,6 +5,7 @@ import { answerNow } from '../../../app/account/online'
 import { upload } from '../../../app/chat/upload'
 import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { useDraft, useKept } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
@@ -187,7 +188,7 @@ export function EntryModal({
           value={fields.section || NO_SECTION}
           onChange={(section) => set('section', !section || section === NO_SECTION ? '' : section)}
           options={[
-            { id: NO_SECTION, label: intl.formatMessage({ id: 'common.none' }) },
+            { id: NO_SECTION, label: capital(intl.formatMessage({ id: 'common.none' })) },
             ...sections.map(({ rid, title }) => ({ id: rid, label: title })),
           ]}
           testId="EducationAddOrUpdateItem-sections"

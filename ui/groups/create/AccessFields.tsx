@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { RadioField } from '../../kit/components/fields/choices'
 import { TextField } from '../../kit/components/fields/TextField'
 import { type Access, isShortName, linkStart } from './access'
@@ -34,7 +35,7 @@ export function AccessFields({
         options={kinds.map((id) => ({
           id,
           label: text(`modals.createGroup.setGroupType.${id}Group`),
-          description: text(`modals.createGroup.setGroupType.${id}GroupDescription`),
+          description: capital(text(`modals.createGroup.setGroupType.${id}GroupDescription`)),
         }))}
         testId="group-access"
       />
