@@ -73,7 +73,8 @@ function replace(field: Field, text: string) {
 /** To be called before the program puts in a text as if it had been typed; the browser announces only what people type. */
 export function beginChange(field: Field): void {
   const typed = typedIn(field)
-  typed.undo.push(field.value)
+  // Safari announces what the program puts in as well: the same text twice would be a step that changes nothing.
+  if (typed.undo.at(-1) !== field.value) typed.undo.push(field.value)
   if (typed.undo.length > MOST) typed.undo.shift()
   typed.redo = []
   typed.caret = -1
