@@ -24,15 +24,18 @@ function note(target: EventTarget | null): void {
 /** The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in. */
 function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
   let last = heightAboveKeyboard()
+  const lowered = new ResizeObserver(() => {
+    const field = document.activeElement
+    if (isWrittenIn(field)) field!.scrollIntoView({ block: 'nearest' })
+  })
   const onResize = () => {
     const isLower = heightAboveKeyboard() < last
     last = heightAboveKeyboard()
+    lowered.disconnect()
     if (!isLower) return
-    // Dialogs take their new height a little later.
-    whenSeen(() => {
-      const field = document.activeElement
-      if (isWrittenIn(field)) field!.scrollIntoView({ block: 'nearest' })
-    }, WAIT.settled)
+    // What scrolls takes its new height when it is drawn next: on a slow phone that is long after.
+    for (let around = document.activeElement?.parentElement; around; around = around.parentElement)
+      if (getComputedStyle(around).overflowY !== 'visible') lowered.observe(around)
   }
   viewport.addEventListener('resize', onResize, { signal })
 }
