@@ -158,7 +158,7 @@ test('in a window beside the one that somebody works in, news stay unread until 
       document.hasFocus = () => isLookedAt
       dispatchEvent(new Event(isLookedAt ? 'focus' : 'blur'))
     }, isLookedAt)
-  const unread = async () => /\n([۰-۹]+)$/.exec(await page.getByTestId('recent-item').first().innerText())?.[1]
+  const unread = async () => /\n([۰-۹]+)\s*$/.exec(await page.getByTestId('recent-item').first().innerText())?.[1]
   await page.getByTestId('to-end').click()
   await expect.poll(unread).toBe(undefined)
   await look(false)

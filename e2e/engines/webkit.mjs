@@ -2,7 +2,7 @@
 // The tests drive other browsers than Chromium by WebDriver BiDi. WebKit understands only the older WebDriver: this program stands
 // between them, as if it were a browser, and translates what the tests need.
 import { spawn } from 'node:child_process'
-import { createServer } from 'node:net'
+import { connect, createServer } from 'node:net'
 import { WebSocketServer } from 'ws'
 
 /** How often is looked whether the page has another address or document, or there is another window. */
@@ -36,6 +36,30 @@ const freePort = () =>
     })
   })
 
+/** All connections of a person's browser go through here (SOCKS 5), so that they can be cut. */
+const startWire = (person) =>
+  new Promise((resolve) => {
+    person.wire = new Set()
+    const server = createServer((socket) => {
+      if (person.isOffline) return socket.destroy()
+      socket
+        .on('error', () => {})
+        .once('data', () => {
+          socket.write(Buffer.from([5, 0])) // Nobody has to say who he is.
+          socket.once('data', (request) => {
+            const there = connect(request.readUInt16BE(request.length - 2), '127.0.0.1', () => {
+              socket.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]))
+              socket.pipe(there).pipe(socket)
+            })
+            there.on('error', () => socket.destroy())
+            socket.on('close', () => there.destroy())
+          })
+        })
+      person.wire.add(socket)
+      socket.on('close', () => person.wire.delete(socket))
+    }).listen(0, '127.0.0.1', () => resolve(server.address().port))
+  })
+
 /** Runs in the page. What the tests hold of it is kept there by number, and is gone with the document. */
 function inPage(document, args, isKept, call, texts, done) {
   const page = window.__bidi
@@ -43,7 +67,7 @@ function inPage(document, args, isKept, call, texts, done) {
   // Values come and go as plain data; all else the tests have put into words before.
   const write = (value) => {
     if (value === undefined || value === null) return { type: `${value}` }
-    if (isKept && typeof value === 'object') {
+    if (value instanceof Node || (isKept && typeof value === 'object')) {
       const handle = `${page.kept.push(value) - 1}`
       return value instanceof Node ? { type: 'node', handle, sharedId: handle } : { type: 'object', handle }
     }
@@ -83,13 +107,17 @@ function look(next) {
   if (id === next) {
     addEventListener('error', ({ message }) => errors.push(message))
     addEventListener('unhandledrejection', ({ reason }) => errors.push(`${reason}`))
+    console.error = (...words) => errors.push(words.join(' '))
   }
   return { id, url: location.href, errors: errors.splice(0), state: document.readyState }
 }
 
 function rightClick({ x, y }) {
-  const press = { bubbles: true, cancelable: true, composed: true, button: 2, clientX: x, clientY: y }
-  document.elementFromPoint(x, y)?.dispatchEvent(new MouseEvent('contextmenu', press))
+  const press = { bubbles: true, cancelable: true, composed: true, button: 2, clientX: x, clientY: y, pointerType: 'mouse' }
+  for (const kind of ['pointerdown', 'mousedown', 'contextmenu', 'pointerup', 'mouseup']) {
+    const Kind = kind.startsWith('pointer') ? PointerEvent : MouseEvent
+    document.elementFromPoint(x, y)?.dispatchEvent(new Kind(kind, press))
+  }
 }
 
 new WebSocketServer({ port: 0, host: '127.0.0.1' })
@@ -115,7 +143,8 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
         return value
       }
       while (!(await ask('GET', '/status').catch(() => null))) await new Promise((resolve) => setTimeout(resolve, 20))
-      const { sessionId } = await ask('POST', '/session', { capabilities: {} })
+      const options = { args: ['--automation', `--proxy=socks5://127.0.0.1:${await startWire(person)}`] }
+      const { sessionId } = await ask('POST', '/session', { capabilities: { alwaysMatch: { 'webkitgtk:browserOptions': options } } })
       let turn = Promise.resolve()
       let current
       /** One request after the other: each is about the window that was chosen last. */
@@ -155,6 +184,7 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
 
     async function follow(person) {
       while (person.ask) {
+        const began = Date.now()
         try {
           await discover(person)
           for (const window of windows.values()) if (window.person === person) await notice(window)
@@ -162,16 +192,16 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
           // A window may close at any time.
           console.error(error.message)
         }
-        await new Promise((resolve) => setTimeout(resolve, LOOK_MS))
+        // On a busy machine at most half of the time is spent with looking.
+        await new Promise((resolve) => setTimeout(resolve, Math.max(LOOK_MS, Date.now() - began)))
       }
     }
 
     async function resize({ id, person }) {
+      const script = 'return [outerWidth - innerWidth, outerHeight - innerHeight]'
+      const [beside, above] = await person.ask(id, 'POST', 'execute/sync', { script, args: [] })
       const { width, height } = person.size
-      const run = (script) => person.ask(id, 'POST', 'execute/sync', { script, args: [] })
-      await person.ask(id, 'POST', 'window/rect', { x: 0, y: 0, width, height })
-      const [insideWidth, insideHeight] = await run('return [innerWidth, innerHeight]')
-      await person.ask(id, 'POST', 'window/rect', { width: width * 2 - insideWidth, height: height * 2 - insideHeight })
+      await person.ask(id, 'POST', 'window/rect', { x: 0, y: 0, width: width + beside, height: height + above })
     }
 
     /** Tells what has happened to a window since the last time, and the number of its document. */
@@ -228,6 +258,14 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
         person.driver?.kill()
         forget(person)
       },
+      'emulation.setNetworkConditions': async ({ networkConditions, userContexts }) => {
+        const person = people.get(userContexts[0])
+        person.isOffline = Boolean(networkConditions)
+        if (person.isOffline) for (const socket of person.wire) socket.destroy()
+        const script = `dispatchEvent(new Event('${person.isOffline ? 'offline' : 'online'}'))`
+        for (const { id, person: owner } of windows.values())
+          if (owner === person) await person.ask(id, 'POST', 'execute/sync', { script, args: [] })
+      },
       'browser.close': () => void setTimeout(end),
       'browsingContext.setViewport': async ({ userContexts, context, viewport }) => {
         const person = context ? windows.get(context).person : people.get(userContexts[0])
@@ -248,7 +286,10 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
         const before = window.document
         await window.person.ask(context, 'POST', 'url', { url })
         const document = await notice(window)
-        return { navigation: document === before ? null : document, url }
+        if (document !== before) return { navigation: document, url }
+        // The page may have gone on, or back to where it was, before anybody looked.
+        tell('browsingContext.fragmentNavigated', { context, navigation: null, url: window.url, timestamp: Date.now() })
+        return { navigation: null, url }
       },
       'browsingContext.reload': async ({ context }) => {
         const window = windows.get(context)

@@ -88,7 +88,13 @@ test('money comes into a wallet by the payment page', async () => {
   await daniel.getByText('Wallet', { exact: true }).click()
   await daniel.getByTestId('wallet-charge').click()
   await daniel.getByTestId('wallet-amount').fill('300000')
-  const [page] = await Promise.all([daniel.context().waitForEvent('page'), daniel.getByTestId('wallet-submit').click()])
+  const payment = daniel.context().waitForEvent('page')
+  await daniel.getByTestId('wallet-submit').click()
+  // A browser that keeps the page back wants another press.
+  const open = daniel.getByTestId('confirm-modal-confirm-button')
+  await Promise.race([payment, open.waitFor()])
+  if (await open.isVisible()) await open.click()
+  const page = await payment
   await page.waitForURL(/payment/)
   await page.getByRole('button', { name: 'Pay' }).click()
   // It leads back to the program, whose first page gives way.

@@ -85,7 +85,7 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await daniel.locator('input[type=file]').setInputFiles(recipe)
   await daniel.getByTestId('form-next').click()
   await daniel.getByTestId('form-success-ok').click()
-  await expect.poll(() => field(daniel, 'Dish').innerText()).toBe('Choose')
+  await expect.poll(() => field(daniel, 'Dish').innerText()).toMatch(/^Choose\s*$/)
 
   await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
   await sara.getByTestId('open-formSubmissionsModal').click()
