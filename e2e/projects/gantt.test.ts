@@ -21,7 +21,13 @@ const rows = () => sara.locator('[data-testid^="gantt-row-"]').allInnerTexts()
 test('all tasks of a project that was never opened come as a file', async () => {
   await project(daniel).click({ button: 'right' })
   await daniel.getByRole('menuitem').filter({ hasText: 'اطلاعات' }).click()
-  const [file] = await Promise.all([daniel.waitForEvent('download'), daniel.getByTestId('project-export-csv').click()])
+  const download = daniel.waitForEvent('download')
+  // Nobody presses once more while the tasks are still on their way.
+  program.gateway.delay = 1000
+  await daniel.getByTestId('project-export-csv').click()
+  await daniel.getByText('فایل در حال آماده‌سازی است').waitFor()
+  program.gateway.delay = 0
+  const file = await download
   const lines = readFileSync(await file.path(), 'utf8').split('\n')
   expect(lines).toHaveLength(6)
   expect(lines.join()).toContain('"Model of the reading terrace, 1:50"')

@@ -1,6 +1,3 @@
-import { tellFailure } from '../../app/failures'
-import { whenUpToDate } from '../../app/history/up-to-date'
-import { offerFile } from '../../app/host'
 import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
@@ -10,6 +7,7 @@ import { cellOf } from '../../ui/elements/form/answer-cell'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { numberCell } from '../../ui/elements/spreadsheet/cells'
+import { offerExport } from '../../ui/elements/spreadsheet/offer'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 import { answerTo, resultOf, round, scoreOf } from './scores'
@@ -89,16 +87,9 @@ async function fileNames(peer: UiPeer, sheets: readonly Sheet[]): Promise<Readon
   )
 }
 
-export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinition): Promise<void> {
-  try {
-    await whenUpToDate(peer)
+export const handleExamXlsxExport = (peer: UiPeer, definition: ExamDefinition): Promise<void> =>
+  offerExport(peer, 'exam-data.xlsx', async () => {
     const sheets = await readSheets(peer)
     await loadPeople(sheets.map(({ senderId }) => senderId))
-    offerFile(
-      'exam-data.xlsx',
-      await toXlsx(await sheetRows(definition, sheets, personName, await fileNames(peer, sheets)), 'data', 'Exam export'),
-    )
-  } catch (error) {
-    tellFailure(error)
-  }
-}
+    return toXlsx(await sheetRows(definition, sheets, personName, await fileNames(peer, sheets)), 'data', 'Exam export')
+  })

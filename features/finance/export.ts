@@ -1,10 +1,8 @@
-import { tellFailure } from '../../app/failures'
-import { whenUpToDate } from '../../app/history/up-to-date'
-import { offerFile } from '../../app/host'
 import type { UiPeer } from '../../app/peers/peer'
 import { loadPeople, personName } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
 import { momentCells, numberCell } from '../../ui/elements/spreadsheet/cells'
+import { offerExport } from '../../ui/elements/spreadsheet/offer'
 import { type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { readBook, type Transaction } from './book'
 
@@ -46,16 +44,12 @@ export const toRows = (transactions: readonly Transaction[]): SheetCell[][] => [
 ]
 
 /** Offers all transactions of a group as a file. */
-export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
-  try {
-    // The group may never have been opened here.
-    await whenUpToDate(peer)
+export function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
+  const make = async () => {
     const transactions = (await readBook(peer))?.transactions ?? []
     await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
     const rows = toRows(transactions)
-    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet', 'Finance export')
-    offerFile(`export-${Date.now()}.${format}`, content)
-  } catch (error) {
-    tellFailure(error, 'loading.locked')
+    return format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : toXlsx(rows, 'Test Sheet', 'Finance export')
   }
+  return offerExport(peer, `export-${Date.now()}.${format}`, make, 'loading.locked')
 }

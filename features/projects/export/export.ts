@@ -1,10 +1,8 @@
 import { Api } from '../../../api'
-import { tellFailure } from '../../../app/failures'
 import { readFeature } from '../../../app/features/group-items'
-import { whenUpToDate } from '../../../app/history/up-to-date'
-import { offerFile } from '../../../app/host'
 import { groupPeer } from '../../../app/peers/peer'
 import { loadPeople } from '../../../app/peers/people'
+import { offerExport } from '../../../ui/elements/spreadsheet/offer'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import type { CompiledTask, ProjectState } from '../model'
 import { compileProject } from '../use-project'
@@ -12,8 +10,6 @@ import { toBlocks, toLines } from './table'
 
 /** All tasks that the own user may see, from the archive too, with their people known by name. */
 async function readTasks(gid: number) {
-  const peer = groupPeer(gid)
-  await whenUpToDate(peer)
   const state = await readFeature<ProjectState>(gid)
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
@@ -26,15 +22,10 @@ async function readTasks(gid: number) {
 }
 
 /** Offers all tasks of a project as a file. */
-export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promise<void> {
-  try {
+export const exportProject = (gid: number, format: 'csv' | 'xlsx'): Promise<void> =>
+  offerExport(groupPeer(gid), `export-${Date.now()}.${format}`, async () => {
     const { group, tasks } = await readTasks(gid)
-    const content =
-      format === 'csv'
-        ? new Blob([toCsv(await toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
-        : await toXlsx(await toBlocks(tasks, group), 'Project Tasks', 'Project export')
-    offerFile(`export-${Date.now()}.${format}`, content)
-  } catch (error) {
-    tellFailure(error)
-  }
-}
+    return format === 'csv'
+      ? new Blob([toCsv(await toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
+      : toXlsx(await toBlocks(tasks, group), 'Project Tasks', 'Project export')
+  })
