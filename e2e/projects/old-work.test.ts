@@ -11,13 +11,15 @@ import { logIn, type Program, startProgram } from '../program'
 let program: Program
 let project = 0
 const cells = (answers: object) => Object.entries(answers).map(([tag, value]) => ({ tag, value }))
-const chair = { what: 'Chair', kind: 'Wood', old: 'Attic' }
+const chair = { what: 'Chair', kind: 'Wood', old: 'Attic', picture: 'Sent by mail' }
 
 function fill({ scene, sara, daniel, maryam }: SmallCast): void {
   const columns = [
     { tag: 'what', type: 1, title: 'Thing' },
     { tag: 'kind', type: 9, title: 'Kind', options: ['Wood', 'Steel'] },
     { tag: 'old', type: 1, title: 'Found in' },
+    // It was for words once.
+    { tag: 'picture', type: 14, title: 'Picture' },
   ]
   const own = [{ tag: 'needs', type: 20, title: 'Needs', schema: JSON.stringify(columns) }]
   const ext = [MapValueItem({ key: 'meta-custom-fields', value: StringValue({ text: JSON.stringify(own) }) })]
@@ -72,7 +74,7 @@ test('a table in a task keeps all its cells, whatever has become of its columns'
   const maryam = await open('9123333333')
   await maryam.getByTestId('project-task-Furnish').click()
   const table = maryam.getByTestId('task-custom-fields').getByRole('table')
-  expect(await table.innerText()).toMatch(/Thing\s+Made of\s+Price\s+Chair\s+Wood\s+-/)
+  expect(await table.innerText()).toMatch(/Thing\s+Made of\s+Picture\s+Price\s+Chair\s+Wood\s+-\s+-/)
   await table.getByRole('button', { name: 'Edit' }).first().click()
   await maryam.getByTestId('form-table-row').getByLabel('Thing').fill('Bench')
   await maryam.getByTestId('form-table-row').getByTestId('submit-button').click()
@@ -80,14 +82,15 @@ test('a table in a task keeps all its cells, whatever has become of its columns'
   await maryam.getByTestId('task-modal').waitFor({ state: 'detached' })
 
   const own = program.gateway.account('09121111111')
-  const { history } = own.call(LoadHistory({ peer: own.group(project).peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 9 }))
-  const tasks = history.flatMap(({ message }) => (message.$ === 'JsonMessage' ? [itemIn(message)] : []))
-  const stored = tasks.find(({ dataType }) => dataType === 'task')!.data!._custom_fields
-  const rows = JSON.parse(JSON.parse(String(stored))[0].value) as { tag: string; value: string }[][]
-  expect(rows.map((row) => Object.fromEntries(row.map(({ tag, value }) => [tag, value])))).toEqual([
-    { ...chair, what: 'Bench' },
-    { what: 'Lamp' },
-  ])
+  const stored = () => {
+    const { history } = own.call(LoadHistory({ peer: own.group(project).peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 9 }))
+    const tasks = history.flatMap(({ message }) => (message.$ === 'JsonMessage' ? [itemIn(message)] : []))
+    const answers = tasks.find(({ dataType }) => dataType === 'task')!.data!._custom_fields
+    const rows = JSON.parse(JSON.parse(String(answers))[0].value) as { tag: string; value: string }[][]
+    return rows.map((row) => Object.fromEntries(row.map(({ tag, value }) => [tag, value])))
+  }
+  // The dialog closes before the service has it.
+  await expect.poll(stored).toEqual([{ ...chair, what: 'Bench' }, { what: 'Lamp' }])
 
   await maryam.getByTestId('dialog-header').getByTestId('dialog-title').click()
   const [file] = await Promise.all([maryam.waitForEvent('download'), maryam.getByTestId('project-export-csv').click()])

@@ -213,11 +213,16 @@ function FormTableModal({
   const isAsked = (column: FormElement) => fateOf(column, { answers: values, before: row && first, isForeign }) === 'asked'
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
-    const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
-    const cells = await Promise.all(filled.map((column) => toCell(column, values[column.tag]!)))
+    const cells = columns.map(async (column): Promise<readonly Cell[]> => {
+      const value = values[column.tag]
+      const held = row?.filter(({ tag }) => tag === column.tag)
+      // What nobody has touched stays as it was written, also where the column was of another type then.
+      if (held?.length && equal(value, first[column.tag])) return held
+      return value?.length ? [await toCell(column, value)] : []
+    })
     // Cells of columns that are gone stay as they are.
     const others = (row ?? []).filter(({ tag }) => !columns.some((column) => column.tag === tag))
-    onSave([...cells, ...others])
+    onSave([...(await Promise.all(cells)).flat(), ...others])
   }
   const submit = () => {
     setTried(true)
