@@ -23,13 +23,14 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
   const submit = () => {
     setTried(true)
     if (isWrong) return
-    void save(() => (hasChanges ? saveSettings(gid, { from: { ...stored, ...seen }, to: fields }) : undefined))
+    void save(() => saveSettings(gid, { from: { ...stored, ...seen }, to: fields }))
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       width="sm"
       titleFormattedMessageId="modals.formSettings.modalTitle"
       onSubmit={submit}

@@ -29,6 +29,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={typed !== null}
+      isSubmitDisabled={typed === null}
       width="xs"
       titleFormattedMessageId="modals.editAccountTitle.modalTitle"
       submitTextId="button.save"

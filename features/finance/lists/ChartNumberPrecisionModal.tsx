@@ -24,6 +24,7 @@ export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: Dia
       onSubmit={() => void save(() => setChartNumberPrecision(peer.id, fields.decimals))}
       isBusy={isBusy}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       testId="precision-modal"
     >
       <RadioField

@@ -26,6 +26,7 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
       onSubmit={() => void save(() => setCurrency(peer.id, fields.currency))}
       isBusy={isBusy}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       testId="currency-modal"
     >
       <Select<number>

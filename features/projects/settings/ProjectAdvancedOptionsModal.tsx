@@ -84,6 +84,7 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       titleFormattedMessageId={`${TEXTS}title`}
       save={save}
       testId="project-advanced-options"

@@ -20,6 +20,7 @@ export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, d
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges}
+      isSubmitDisabled={!hasChanges}
       titleFormattedMessageId="modals.projectTiming.title"
       save={save}
     >

@@ -26,6 +26,7 @@ export default function SetNetworkMemberRoleModal({ isOpen, onClose, gid, uid }:
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={role !== stored}
+      isSubmitDisabled={role === stored}
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.addOrUpdateNetworkMemberRole.modalTitle"
