@@ -97,7 +97,7 @@ function Who({ peer, info, children }: { peer: UiPeer; info: JsUser | JsGroup; c
   // Inside its network nobody needs to be told where a group belongs.
   const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
   return (
-    <h1 className="-outline-offset-2 min-w-0 flex-1 rounded-lg">
+    <h1 className="min-w-0 flex-1">
       <button
         type="button"
         disabled={isOrganRoute(pathname)}
