@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CreateGroup } from '../../engine/schema/groups'
@@ -78,8 +79,16 @@ test('a request from last year is approved with all its answers, though the form
   await sara.getByTestId('form-success-ok').click()
   expect(stored()).toEqual({ ...answers, remark: 'Lazy, say no' })
 
+  await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
+  await sara.getByTestId('form-exportCsv').click()
+  const exporting = sara.getByTestId('form-export')
+  const [file] = await Promise.all([sara.waitForEvent('download'), exporting.getByTestId('submit-button').click()])
+  const [heading, row] = readFileSync(await file.path(), 'utf8').split('\n')
+  expect([heading, row]).toEqual([expect.stringMatching(/,Kind,Doctor,Remark$/), expect.stringMatching(/,Sick,Weber,"Lazy, say no"$/)])
+  await exporting.waitFor({ state: 'detached' })
+
   // Nobody shows such words by a switch that is about the next ones.
-  await openForm()
+  await sara.getByTestId('form-editFormField').click()
   await change('Remark')
   await sara.getByTestId('form-field-forUser').press(' ')
   await editor.getByTestId('submit-button').click()
