@@ -91,6 +91,16 @@ describe('the reading place', () => {
     expect(topOf(row)).toBe(140)
   })
 
+  test('a browser that goes back to the beginning as the window becomes narrow loses no place', () => {
+    place.toRow(sheet.list.children[10]!, 30)
+    const row = sheet.list.children[10]!
+    Object.defineProperty(sheet.frame, 'clientWidth', { value: 400 })
+    sheet.heights.set(sheet.list.children[2]!, 260)
+    sheet.scrollTop = 0
+    place.follow()
+    expect(topOf(row)).toBe(80)
+  })
+
   test('when the first row in view is deleted, the next one stays', () => {
     place.toRow(sheet.list.children[10]!)
     const next = sheet.list.children[11]!

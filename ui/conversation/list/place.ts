@@ -57,8 +57,10 @@ export class Place {
     }
     const held = this.held.find(([row]) => row.isConnected && row.parentElement === this.list)
     if (held) {
-      const moved = this.top(held[0]) - held[1]
-      if (moved !== 0) this.frame.scrollTop += moved
+      // Safari goes back to the beginning where the window becomes narrow enough for another layout.
+      const isLost = this.frame.scrollTop === 0 && this.size !== this.sizeNow()
+      const target = (isLost ? this.scrollTop : this.frame.scrollTop) + this.top(held[0]) - held[1]
+      if (target !== this.frame.scrollTop) this.frame.scrollTop = target
     }
     this.note()
   }
