@@ -195,7 +195,8 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
           required={props.required}
           data-testid={props.testId}
           className={cx(
-            'h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none placeholder:text-typo-hint rtl:text-right',
+            // No gap before the button: on a phone two of these stand beside each other, and the names of their parts just fit.
+            'h-11 min-w-0 flex-1 bg-transparent pl-3 tabular-nums outline-none placeholder:text-typo-hint placeholder:tracking-tight rtl:pr-3 rtl:pl-0 rtl:text-right',
             // Arabic digits would otherwise change places around the signs.
             view.text && '[unicode-bidi:bidi-override]',
           )}
