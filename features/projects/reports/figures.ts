@@ -1,5 +1,5 @@
 import { searchFor } from '../../../api/search'
-import { dayHere, formatDate, getLanguage, localizeDigits, textLocale } from '../../../app/texts'
+import { dayHere, formatDateByLocale } from '../../../app/texts'
 import { daysBetween } from '../days'
 import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
 
@@ -71,7 +71,4 @@ export function groupTasks<Owner extends { name: string }, T>(
 }
 
 /** A date with its day of the week. */
-export const formatReportDate = (time: number): string =>
-  getLanguage() === 'fa'
-    ? localizeDigits(formatDate(time, 'dddd jYYYY/jMM/jDD'))
-    : new Intl.DateTimeFormat(textLocale(getLanguage()), { dateStyle: 'full' }).format(time)
+export const formatReportDate = (time: number): string => formatDateByLocale(time, 'dddd, D MMMM YYYY', 'dddd jYYYY/jMM/jDD')
