@@ -73,7 +73,7 @@ function Values({ change }: { change: TaskChange }) {
     default: {
       const show = (value: string | null) => {
         if (value === null) return null
-        if (change.kind === 'status') return intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' })
+        if (change.kind === 'status') return capital(intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' }))
         return change.kind === 'list' ? <ListTitle rid={value} /> : <EmojiText text={value} />
       }
       return <Pair before={change.before && <bdi>{show(change.before)}</bdi>} after={<bdi>{show(change.after)}</bdi>} />
