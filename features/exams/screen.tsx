@@ -1,6 +1,7 @@
 import { Api } from '../../api'
 import { whileOnline } from '../../app/account/online'
 import { attemptOf } from '../../app/features/attempts'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { ask, openModal } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
@@ -12,14 +13,15 @@ import { closeRun, ExamAnswerState, openRun, RULES, useExam } from './sheets'
 
 export default {
   View: ExamView,
-  useCommands({ group, isAdmin, isGuest }) {
+  useCommands({ peer, group, isAdmin, isGuest }) {
     const exam = useExam(group)
+    const isLoaded = useUpToDate(peer) !== 'loading'
     const definition = definitionOf(group)
     if (!exam) return []
     const own = exam.sheets.filter(({ senderId }) => senderId === Api.getUid())
     const isAnswering = own.some(({ rid, status }) => rid === exam.run && status === ExamAnswerState.ANSWERING)
-    // Before the first attempt its start page stands there anyway.
-    const canStart = !isGuest && definition.questions.length > 0 && !exam.run
+    // Before the first attempt its start page stands there anyway. How many there were on other devices must be known first.
+    const canStart = isLoaded && !isGuest && definition.questions.length > 0 && !exam.run
     const start = () => {
       if (definition.submissionLimit > 0 && own.length >= definition.submissionLimit)
         openModal('info', { textId: 'exam.settings.submissionLimitError' })
