@@ -30,6 +30,11 @@ function fill({ scene, sara, daniel, maryam }: SmallCast): void {
   const answers = JSON.stringify(cells({ needs: rows }))
   scene.item(group, daniel, 'task', { _title: 'Furnish', _list_id: `${list.rid}`, _sort_key: '1', _custom_fields: answers })
   project = group.id
+
+  const secret = scene.group('PROJECT', 'Move', [sara, daniel])
+  scene.service.store.run('UPDATE groups SET text_hidden = 1 WHERE id = ?', secret.id)
+  scene.item(secret, sara, 'task', { _title: 'Pack', _status: 'NOT_STARTED' })
+  for (let at = 0; at < 3; at++) scene.item(secret, sara, 'task', { _title: 'Find a house', _status: 'DONE', is_confidential: true })
 }
 
 beforeAll(async () => {
@@ -37,12 +42,12 @@ beforeAll(async () => {
 })
 afterAll(() => program?.close())
 
-async function open(phone: string): Promise<Page> {
+async function open(phone: string, name = 'Fair'): Promise<Page> {
   const page = await program.open()
   await page.evaluate(() => localStorage.setItem('prefs_language', 'en'))
   await page.reload()
   await logIn(page, phone)
-  await page.getByTestId('recent-item').filter({ hasText: 'Fair' }).click()
+  await page.getByTestId('recent-item').filter({ hasText: name }).click()
   return page
 }
 
@@ -96,4 +101,12 @@ test('a table in a task keeps all its cells, whatever has become of its columns'
   const [file] = await Promise.all([maryam.waitForEvent('download'), maryam.getByTestId('project-export-csv').click()])
   expect(readFileSync(await file.path(), 'utf8')).toContain('"Thing: Bench, Made of: Wood\nThing: Lamp"')
   expect(program.complaints).toEqual([])
+})
+
+test('a project is as far for who may not read all of its tasks as for everybody else', async () => {
+  const daniel = await open('9122222222', 'Move')
+  await daniel.getByTestId('project-task-Pack').waitFor()
+  await daniel.getByTestId('dialog-header').getByTestId('dialog-title').click()
+  await daniel.getByTestId('projectProgress-progressBar').getByText('75%').waitFor()
+  expect(await daniel.getByText('Find a house').count()).toBe(0)
 })

@@ -1,5 +1,8 @@
 import { useIntl } from 'react-intl'
+import { useFeatureState } from '../../../app/features/group-items'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { changeSetting, setting } from '../../../app/peers/group'
+import { groupPeer } from '../../../app/peers/peer'
 import { capital, percentText } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
@@ -7,8 +10,7 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { MoreVerticalIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
-import { projectProgress } from '../model'
-import { useWholeProject } from '../use-project'
+import { type ProjectState, projectProgress } from '../model'
 import { attempt } from '../writes'
 
 const KEY = 'meta-project-progress-setting'
@@ -18,9 +20,11 @@ const BY_CONFIRMED = 'projectProgressByConfirmedTask'
 export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
   const intl = useIntl()
   const text = useKitTexts()
-  const { project, isLoading } = useWholeProject(group)
+  const isLoading = useUpToDate(groupPeer(group.id)) === 'loading'
+  // Those that this person may not read count, too: the service says how far they are. The project has one progress for everybody.
+  const tasks = useFeatureState<ProjectState>(group)?.tasks
   const isByConfirmed = setting(group, KEY, 'default') !== 'default'
-  const value = isLoading || !project ? null : projectProgress(project.tasks, group)
+  const value = isLoading || !tasks ? null : projectProgress(tasks, group)
   const menu = [
     { textId: 'menu.projectProgress.baseOnFinishedTasks', isOn: !isByConfirmed, run: () => attempt(changeSetting(group.id, KEY, null)) },
     {
