@@ -198,7 +198,7 @@ export function ModalFrame({
         {...(!isOpen && { 'data-react-aria-top-layer': true })}
         UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
         // A dialog on a dialog darkens the page only a little more.
-        className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
+        className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center low:items-start low:overflow-y-auto bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
       >
         <Modal
           className={cx(
@@ -206,6 +206,7 @@ export function ModalFrame({
             height && 'h-(--height)',
             WIDTHS[width],
             FULL_SCREEN_BELOW[fullScreenBelow],
+            fullScreenBelow !== 'never' && 'low:min-h-80',
             className,
           )}
           style={{ '--height': height } as CSSProperties}
