@@ -36,7 +36,7 @@ export function SearchBar({
       onChange={onChange}
       autoFocus={autoFocus}
       className={cx(
-        'flex h-10 min-w-0 items-center gap-2 rounded-full bg-background-backgroundLight ps-3 pe-1 transition-shadow focus-within:ring-2 focus-within:ring-primary',
+        'flex h-10 min-w-0 items-center gap-2 rounded-full bg-background-backgroundLight ps-3 pe-1 transition-shadow focus-within:ring-2 focus-within:ring-primary forced-colors:border',
         className,
       )}
     >
