@@ -114,7 +114,6 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
           tabIndex={0}
           aria-pressed={onChoose && isChosen}
           aria-describedby={isSimple ? undefined : facts}
-          title={title}
           className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5 outline-none after:pointer-events-none after:absolute after:inset-0 after:rounded-xl after:-outline-offset-2 focus-visible:after:outline-2 focus-visible:after:outline-primary"
         >
           {fields.has('taskNum') && number !== undefined && (
@@ -122,8 +121,9 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
               #{localizeDigits(number)}
             </bdi>
           )}{' '}
-          <bdi>
-            <EmojiText text={title} />
+          {/* On the button itself it would be read out twice. */}
+          <bdi title={title}>
+            <EmojiText text={title || '–'} />
           </bdi>
         </div>
         {/* Not every phone has a long press that opens menus, and few people try the right button. */}
