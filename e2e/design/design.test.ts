@@ -98,6 +98,10 @@ test('on a low window a dialog scrolls, and nothing in it or in a calendar is cu
   // It holds nothing but text, which takes no focus.
   await page.keyboard.press('End')
   await expect.poll(() => framed.evaluate((box) => box.parentElement!.scrollTop)).toBeGreaterThan(0)
+  // At 400 % its head and foot would leave next to nothing between them.
+  await page.setViewportSize({ width: 320, height: 200 })
+  await expect.poll(() => framed.evaluate((box) => box.parentElement!.clientHeight)).toBeGreaterThan(150)
+  await page.setViewportSize({ width: 880, height: 420 })
 
   await page.goto(addressOf('page=fields&language=ar'))
   await page
