@@ -9,10 +9,8 @@ import { PersonName, PersonPicture } from '../../ui/elements/Person'
 import { UnderWay } from '../../ui/elements/UnderWay'
 import { useAdded } from '../../ui/elements/use-added'
 import { Button } from '../../ui/kit/components/Button'
-import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { FADED_WHILE_BUSY } from '../../ui/kit/components/Spinner'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
 import { AddIcon } from '../../ui/kit/icons'
 
@@ -73,10 +71,7 @@ export function ItemList<Item extends ItemBase>({
               type="button"
               onClick={() => open(item.rid)}
               data-testid={`${testId}-item`}
-              className={cx(
-                'flex h-[calc(100%-8px)] w-full flex-col justify-center gap-1.5 rounded-xl border border-dividerBorder px-3 text-start transition-colors hover:bg-background-backgroundLight',
-                FADED_WHILE_BUSY,
-              )}
+              className="flex h-[calc(100%-8px)] w-full flex-col justify-center gap-1.5 rounded-xl border border-dividerBorder px-3 text-start transition-colors hover:bg-background-backgroundLight"
             >
               <span className="flex w-full items-center gap-2.5">
                 <PersonPicture uid={item.senderId} size="xs" />

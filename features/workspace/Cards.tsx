@@ -11,6 +11,7 @@ import { ChipLabel } from '../../ui/kit/components/ChipLabel'
 import { cx } from '../../ui/kit/components/cx'
 import { DynamicLabels } from '../../ui/kit/components/DynamicLabels'
 import { IconButton } from '../../ui/kit/components/IconButton'
+import { UNDER_WAY } from '../../ui/kit/components/Spinner'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CalendarIcon, ClockIcon, LockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { cutOff } from '../../ui/kit/text/cut-off'
@@ -85,7 +86,7 @@ export function WorkspaceTaskCard({
   const facts = useId()
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
   return (
-    <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
+    <article className={cx(CARD, isPending && UNDER_WAY)} aria-busy={isPending} data-testid="workspace-task">
       {isConfidential && (
         <p className="-mx-4 -mt-4 flex items-center gap-2 rounded-t-2xl bg-typo-primary px-4 py-2 text-background-backgroundPaper text-xs [--icon-color:var(--color-background-paper)]">
           <LockIcon className="w-4 shrink-0" />

@@ -6,11 +6,9 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { UnderWay } from '../../../ui/elements/UnderWay'
 import { useAdded } from '../../../ui/elements/use-added'
 import { Button } from '../../../ui/kit/components/Button'
-import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { FADED_WHILE_BUSY } from '../../../ui/kit/components/Spinner'
 import { VirtualList } from '../../../ui/kit/components/VirtualList'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
@@ -87,9 +85,7 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
           aria-label={text(titleId)}
         >
           {(entry) => (
-            <div
-              className={cx('flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight', FADED_WHILE_BUSY)}
-            >
+            <div className="flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight">
               <div className="min-w-0 flex-1 text-sm text-typo-primary">{children(entry)}</div>
               <UnderWay item={entry} className="text-primary" />
               <IconButton

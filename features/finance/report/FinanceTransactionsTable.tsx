@@ -14,7 +14,6 @@ import { cx } from '../../../ui/kit/components/cx'
 import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
-import { FADED_WHILE_BUSY } from '../../../ui/kit/components/Spinner'
 import { VirtualList, type VirtualListHandle } from '../../../ui/kit/components/VirtualList'
 import { textScale } from '../../../ui/kit/hooks/layout'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../../ui/kit/icons'
@@ -193,10 +192,7 @@ function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPe
     <button
       type="button"
       onClick={() => open(transaction)}
-      className={cx(
-        'flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight',
-        FADED_WHILE_BUSY,
-      )}
+      className="flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight"
     >
       <Mark transaction={transaction} />
       <PersonPicture uid={personOf(transaction)} size="sm" />

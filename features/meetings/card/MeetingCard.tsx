@@ -8,7 +8,7 @@ import { formatDateByLocale } from '../../../app/texts'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { Spinner } from '../../../ui/kit/components/Spinner'
+import { Spinner, UNDER_WAY } from '../../../ui/kit/components/Spinner'
 import { ClockIcon, LinkIcon, LocationPinIcon, SignIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { setStatus } from '../meetings'
@@ -34,7 +34,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
       aria-busy={isPending}
       className={cx(
         'relative flex gap-4 rounded-2xl border border-dividerBorder bg-background-backgroundPaper p-4 transition-[border-color,box-shadow] duration-150 has-[[data-open]:hover]:border-primary/45 has-[[data-open]:hover]:shadow-2',
-        isPending && 'opacity-60',
+        isPending && UNDER_WAY,
         meeting.status === 2 && 'bg-transparent',
       )}
     >

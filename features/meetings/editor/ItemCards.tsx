@@ -6,8 +6,9 @@ import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, durationText } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
+import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
-import { Spinner } from '../../../ui/kit/components/Spinner'
+import { Spinner, UNDER_WAY } from '../../../ui/kit/components/Spinner'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { EditIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
@@ -77,14 +78,15 @@ const MeetingItemCard = memo(function MeetingItemCard({
   const intl = useIntl()
   const users = useUsers({ ids: item.members })
   const pending = usePending(item.rid)
+  const isPending = pending !== undefined || item.isNew
   const text = (id: string) => intl.formatMessage({ id })
   const { title, description } = item
   const dueDate = 'dueDate' in item ? item.dueDate : null
   const duration = 'duration' in item ? item.duration : 0
   return (
     <li
-      className="flex flex-col gap-2 rounded-xl border border-dividerBorder px-4 py-3 aria-busy:opacity-60"
-      aria-busy={pending !== undefined || item.isNew}
+      className={cx('flex flex-col gap-2 rounded-xl border border-dividerBorder px-4 py-3', isPending && UNDER_WAY)}
+      aria-busy={isPending}
       data-testid={'dueDate' in item ? 'approval-card' : 'agenda-card'}
     >
       <div className="flex items-start gap-2">

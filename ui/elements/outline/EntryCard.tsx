@@ -4,6 +4,7 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
+import { UNDER_WAY } from '../../kit/components/Spinner'
 import { ChevronDownIcon, DeleteIcon, EditIcon } from '../../kit/icons'
 import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -37,7 +38,7 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
     <div
       className={cx(
         'mx-auto flex max-w-3xl items-center rounded-2xl border border-dividerBorder bg-background-backgroundPaper transition-[background-color,box-shadow] duration-150 hover:shadow-2',
-        isPending && 'opacity-60',
+        isPending && UNDER_WAY,
         isInside ? 'ms-8 tablet:ms-12' : '',
       )}
       style={{ height: `${(CARD_HEIGHT - 10) / 16}rem` }}

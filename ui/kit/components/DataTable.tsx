@@ -3,7 +3,6 @@ import { ArrowDownIcon, ArrowUpIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { EmptyScreen } from './EmptyScreen'
-import { FADED_WHILE_BUSY } from './Spinner'
 import { VirtualList, type VirtualListHandle } from './VirtualList'
 
 export interface Column<Row> {
@@ -105,10 +104,7 @@ export function DataTable<Row>({
                   {column.render(row)}
                 </span>
               ))
-              const look = cx(
-                'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary',
-                FADED_WHILE_BUSY,
-              )
+              const look = 'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary'
               return onOpen ? (
                 <button type="button" onClick={() => onOpen(row)} className={cx(look, 'hover:bg-background-backgroundLight')} style={grid}>
                   {cells}

@@ -1,7 +1,7 @@
 import { cx } from './cx'
 
-/** Fades a row that holds a busy mark. */
-export const FADED_WHILE_BUSY = 'has-[[aria-busy=true]]:opacity-60'
+/** The edge of a card that the service doesn't have yet. Without a network that may last for hours, so the text isn't faded. */
+export const UNDER_WAY = 'border-dashed border-field'
 
 /** The turning ring of something that is under way. It takes the text colour of its place. */
 export function Spinner({ className, label }: { className?: string; label?: string }) {
