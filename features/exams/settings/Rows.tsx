@@ -36,7 +36,7 @@ export function Rows({
               <span className="text-typo-secondary text-xs leading-5">{kind}</span>
             </span>
             <IconButton
-              aria-label={intl.formatMessage({ id: 'button.edit' })}
+              aria-label={`${intl.formatMessage({ id: 'button.edit' })}: ${title}`}
               color="secondary"
               onPress={() => onEdit(id)}
               data-testid="PencilIconButton"
@@ -44,7 +44,7 @@ export function Rows({
               <EditIcon />
             </IconButton>
             <IconButton
-              aria-label={intl.formatMessage({ id: 'button.delete' })}
+              aria-label={`${intl.formatMessage({ id: 'button.delete' })}: ${title}`}
               color="error"
               disabled={!onDelete}
               onPress={() => onDelete?.(id)}

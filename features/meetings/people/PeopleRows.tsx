@@ -115,7 +115,7 @@ function Controls({ person, editing }: { person: Attendee; editing: PeopleEditin
       <IconButton
         size="small"
         color="secondary"
-        aria-label={intl.formatMessage({ id: 'modals.meeting.removeFromMeeting' })}
+        aria-label={`${intl.formatMessage({ id: 'modals.meeting.removeFromMeeting' })}: ${name}`}
         data-testid="meeting-remove-member"
         onPress={() => editing.onRemove(person)}
       >

@@ -58,12 +58,16 @@ export function QuestionsEditor({
               </span>
               <span className="text-typo-secondary text-xs">{text(`survey.type${question.q_type}`)}</span>
             </span>
-            <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.edit' })} onPress={() => setEditing(question)}>
+            <IconButton
+              size="small"
+              aria-label={`${intl.formatMessage({ id: 'button.edit' })}: ${question.title}`}
+              onPress={() => setEditing(question)}
+            >
               <EditIcon fontSize="small" color="secondary" />
             </IconButton>
             <IconButton
               size="small"
-              aria-label={intl.formatMessage({ id: 'button.delete' })}
+              aria-label={`${intl.formatMessage({ id: 'button.delete' })}: ${question.title}`}
               // Until it is known how many have answered.
               disabled={isLoading}
               onPress={() => void remove(question)}

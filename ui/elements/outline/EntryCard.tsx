@@ -68,12 +68,17 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
       </button>
       {onEdit && (
         <span className="flex pe-2">
-          <IconButton aria-label={intl.formatMessage({ id: 'button.edit' })} color="secondary" onPress={onEdit} data-testid="entry-edit">
+          <IconButton
+            aria-label={`${intl.formatMessage({ id: 'button.edit' })}: ${entry.title}`}
+            color="secondary"
+            onPress={onEdit}
+            data-testid="entry-edit"
+          >
             <EditIcon />
           </IconButton>
           {onDelete && (
             <IconButton
-              aria-label={intl.formatMessage({ id: 'button.delete' })}
+              aria-label={`${intl.formatMessage({ id: 'button.delete' })}: ${entry.title}`}
               color="error"
               onPress={onDelete}
               data-testid="entry-delete"
