@@ -210,7 +210,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
         )}
       </div>
       {emoji.isPanelShown && (
-        <div className="flex h-72 max-h-[50dvh] flex-col border-dividerBorder border-t">
+        <div className="flex h-72 max-h-[50dvh] low:max-h-44 flex-col border-dividerBorder border-t">
           <Suspense fallback={<EmptyScreen isBusy />}>
             <EmojiPanel onSelect={emoji.insert} {...(!editMessage && { onSticker: chat.sendSticker })} className="flex-1" />
           </Suspense>
