@@ -58,7 +58,12 @@ function useForgotten(id: string, isBusy: boolean | undefined): void {
   useEffect(
     () => () => {
       if (!wasBusy.current) return
-      for (const said of document.querySelectorAll(`[data-live-announcer] [aria-labelledby~="${id}"]`)) said.remove()
+      const forget = () => {
+        for (const said of document.querySelectorAll(`[data-live-announcer] [aria-labelledby~="${id}"]`)) said.remove()
+      }
+      forget()
+      // The first one is said a moment late.
+      setTimeout(forget, 200)
     },
     [id],
   )

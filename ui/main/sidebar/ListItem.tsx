@@ -27,9 +27,10 @@ export const ListItem = ({
     className={cx(
       'ms-2 flex h-full items-center gap-3 rounded-xl px-2.5 transition-colors duration-100 pointer-coarse:me-2',
       isSelected
-        ? 'bg-[color-mix(in_oklab,var(--color-primary)_22%,transparent)]'
+        ? // On the stronger background the small print needs a stronger colour.
+          'bg-[color-mix(in_oklab,var(--color-primary)_22%,transparent)] [--color-text-secondary:var(--color-text-primary)]'
         : isCurrent
-          ? 'bg-[color-mix(in_oklab,var(--color-primary)_13%,transparent)]'
+          ? 'bg-[color-mix(in_oklab,var(--color-primary)_12%,transparent)]'
           : 'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_5%,transparent)]',
       isActive && 'outline-2 outline-primary -outline-offset-2',
     )}
