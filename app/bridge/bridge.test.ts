@@ -556,6 +556,21 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
   expect(later.extent).toEqual({ piece: { from: start + 100, to: Number.POSITIVE_INFINITY }, hasOlder: true, hasNewer: true })
 })
 
+test('a list that is shown while a page is being stored does not end with it', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT, 50)
+  const shown: Promise<boolean>[] = []
+  // The answer was late, and the list takes what there is.
+  page.MessagesDB(CHAT.key).watch(() => shown.push(view.binding.show('rest')))
+  await page.hear(event('messageload', CHAT, record({ rid: 100n, content: text('the first unread one') })), {
+    ...{ content: 'loadprogress', peer: CHAT, value: 1, maximum: 1, isCollectionData: false, conductorId: '' },
+    stretch: { from: start + 100, to: start + 100 },
+  })
+  await Promise.all(shown)
+  expect(texts(view.messages)).toEqual(['the first unread one'])
+  expect(view.extent).toEqual({ piece: { from: start + 100, to: start + 100 }, hasOlder: false, hasNewer: false })
+})
+
 test('each item knows what was written under it', async () => {
   const page = await startPage()
   const { threadCount } = await import('../messages/threads')

@@ -36,6 +36,7 @@ import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { type MessageRow, toUiMessage } from '../messages/message'
 import { endPage, isPage } from '../messages/pages'
+import type { Piece } from '../messages/pieces'
 import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { postText } from '../own-requests'
@@ -64,6 +65,9 @@ const GATHER = 100
 
 const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
 const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
+
+const pieceOf = ({ stretch }: Extract<Incoming, { content: 'loadprogress' }>): Piece | null =>
+  stretch && { from: stretch.from ?? Number.NEGATIVE_INFINITY, to: stretch.to ?? Number.POSITIVE_INFINITY }
 
 /** The queue of events of one conversation, open or not. They are handled in order, one after the other. */
 class Inbox {
@@ -128,9 +132,11 @@ class Inbox {
       const row = this.rowOf(event)
       return row ? [{ kind: event.content, row }] : []
     })
+    const [next] = this.events
     await this.messages.addMessages(
       rows.map(({ row }) => row),
       isNew(page[0]!),
+      next?.content === 'loadprogress' ? pieceOf(next) : null,
     )
     if (isGroupPeer(this.peer) && !isNew(page[0]!))
       await reloadItems(
@@ -213,7 +219,7 @@ class Inbox {
       case 'collectiondataload':
         return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
       case 'loadprogress':
-        if (event.stretch) await messages.addPiece({ from: event.stretch.from ?? -Infinity, to: event.stretch.to ?? Infinity })
+        if (event.stretch) await messages.addPiece(pieceOf(event)!)
         if (isPage(event.conductorId)) return undefined
         if (event.conductorId) setDialogLoadProgress(peer, event.value, event.maximum, event.conductorId)
         return undefined

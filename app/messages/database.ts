@@ -275,10 +275,14 @@ export class ConversationMessages {
     }
   }
 
-  /** Stores messages and shows them. `areNew`: they have just been written; others come from the history. */
-  addMessages(rows: readonly MessageRow[], areNew = false): Promise<void> {
+  /**
+   * Stores messages and shows them. `areNew`: they have just been written; others come from the history, of which `stretch` is here whole
+   * with them. A list that is shown between the two would take them for the newest.
+   */
+  addMessages(rows: readonly MessageRow[], areNew = false, stretch: Piece | null = null): Promise<void> {
     return this.turn(async () => {
-      const pieces = await this.rows.pieces()
+      const known = await this.rows.pieces()
+      const pieces = stretch ? join(known, stretch) : known
       // Messages that aren't sent yet have no date of the service, so they belong to no piece.
       const dates = areNew ? rows.flatMap(({ date, state }) => (state === 'pending' ? [] : [date])) : []
       const saved = this.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
