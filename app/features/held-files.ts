@@ -1,6 +1,7 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
 import { lasting } from '../../api/lasting'
+import { readFile, type StoredFile, storeFile } from '../../api/stored-file'
 import { FileTooLarge } from '../chat/upload'
 import { tellFailure } from '../failures'
 import { BrandConfigsStore } from '../frame/brand-configs'
@@ -14,11 +15,7 @@ import { type FormPlace, sendFileAs, whenFileArrived } from './answer-files'
 // A row of a table names its files before anybody has saved the answers. Until then these stay here, also over a restart, under the ids that
 // their messages will have.
 
-interface Held {
-  rid: string
-  file: File
-  heldAt: number
-}
+type Held = StoredFile & { rid: string; heldAt: number }
 const HELD = lasting('account', 'held-files')
 /** Nobody saves an answer after so long. */
 const MOST_HELD = 90 * 86_400_000
@@ -34,7 +31,7 @@ const heldFiles = (): Promise<Map<string, File>> =>
         .where('heldAt')
         .below(Date.now() - MOST_HELD)
         .delete()
-      return new Map((await heldTable().toArray()).map(({ rid, file }) => [rid, file]))
+      return new Map((await heldTable().toArray()).map((one) => [one.rid, readFile(one)]))
     } catch (error) {
       console.warn('Files of unsaved answers can not be read', error)
       return new Map()
@@ -49,9 +46,9 @@ export function holdFile(file: File): { rid: string; kept: Promise<void> } {
     // Whoever asks for it from now on finds it.
     const files = await heldFiles()
     files.set(rid, file)
-    await heldTable()
-      .put({ rid, file, heldAt: Date.now() })
-      .catch((error) => console.warn('A file of an unsaved answer is not stored', error))
+    await storeFile(file, (stored) => heldTable().put({ rid, heldAt: Date.now(), ...stored })).catch((error) =>
+      console.warn('A file of an unsaved answer is not stored', error),
+    )
   }
   return { rid, kept: keep() }
 }

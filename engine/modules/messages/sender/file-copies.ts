@@ -1,6 +1,7 @@
 import { Dexie, type Table } from 'dexie'
 import { lasting } from '../../../../api/lasting'
 import { LARGEST_KEPT_FILE } from '../../../../api/limits'
+import { readFile, type StoredFile, storeFile } from '../../../../api/stored-file'
 import { logError } from '../../../runtime/log'
 
 const NAME = lasting('unsent', 'outbox')
@@ -14,13 +15,11 @@ export interface FileCopies {
   dropOthers(addresses: readonly string[]): void
 }
 
-type Copy = { address: string } & ({ file: File } | { bytes: ArrayBuffer; name: string; type: string })
-
 export function databaseFileCopies(): FileCopies {
   const database = new Dexie(NAME)
   database.version(2).stores({ outbox: '&uid', files: '&address' })
   database.version(3).stores({ outbox: null })
-  const files: Table<Copy, string> = database.table('files')
+  const files: Table<{ address: string } & StoredFile, string> = database.table('files')
   let last: Promise<unknown> = Promise.resolve()
   const next = async <T>(work: () => PromiseLike<T>): Promise<T | null> => {
     const done = last.then(work).catch((failure) => {
@@ -30,18 +29,12 @@ export function databaseFileCopies(): FileCopies {
     last = done
     return done
   }
-  const put = (address: string, file: File) =>
-    files.put({ address, file }).catch(async (failure) => {
-      // Private windows of Safari store no files, but their bytes.
-      if (failure.name !== 'UnknownError') throw failure
-      return files.put({ address, bytes: await file.arrayBuffer(), name: file.name, type: file.type })
-    })
+  const put = (address: string, file: File) => storeFile(file, (stored) => files.put({ address, ...stored }))
   return {
     keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => put(address, file))),
     find: async (address) => {
       const copy = await next(() => files.get(address))
-      if (!copy) return null
-      return 'file' in copy ? copy.file : new File([copy.bytes], copy.name, { type: copy.type })
+      return copy ? readFile(copy) : null
     },
     drop: (address) => void next(() => files.delete(address)),
     dropOthers: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
