@@ -120,7 +120,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   }
   await send()
   await daniel.context().setOffline(true)
-  await expect.poll(() => daniel.getByTestId('wallet-submit').innerText()).toBe('There is no connection')
+  await expect.poll(() => daniel.getByTestId('wallet-submit').textContent()).toBe('There is no connection')
   expect(await daniel.getByTestId('wallet-submit').isDisabled()).toBe(true)
   await daniel.context().setOffline(false)
   await expect.poll(() => daniel.getByTestId('wallet-submit').isEnabled()).toBe(true)
