@@ -38,7 +38,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
       height="80vh"
       isBare
       foot={null}
-      title={text('survey.results')}
+      title={capital(text('survey.results'))}
       testId="survey-results"
     >
       <CatchingUp isShown={upToDate === 'catching up'} />

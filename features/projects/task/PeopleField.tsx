@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { userPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { Button } from '../../../ui/kit/components/Button'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
@@ -58,7 +59,7 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
       </div>
       {isOpen && (
         <ModalFrame
-          title={frame.name}
+          title={capital(frame.name)}
           width="xs"
           fullScreenBelow="sm"
           height="min(620px, 92vh)"

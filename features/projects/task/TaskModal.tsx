@@ -234,7 +234,7 @@ function TaskEditor({
       fullScreenBelow="sm"
       height="min(800px, 92vh)"
       isBare
-      title={task ? task.title || text('modals.task.editTitle') : text('entities.project.addTask')}
+      title={task?.title || capital(text(task ? 'modals.task.editTitle' : 'entities.project.addTask'))}
       testId="task-modal"
       {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: submit })}
       foot={

@@ -4,7 +4,7 @@ import { deletionOf } from '../../../app/features/attempts'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { type Choice, withChoices, withTitles } from '../../../ui/elements/form/choices'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { withRow } from '../../../ui/elements/use-changes'
@@ -165,7 +165,7 @@ function QuestionEditor({
       isPart
       hasChanges={hasChanges}
       width="xs"
-      title={text(question ? 'survey.editQuestion' : 'survey.addQuestion')}
+      title={capital(text(question ? 'survey.editQuestion' : 'survey.addQuestion'))}
       onSubmit={save}
       submitTextId="button.save"
       testId="survey-question-editor"

@@ -5,6 +5,7 @@ import { Api, type JsPeer } from '../../../api'
 import { checkOnline } from '../../../app/failures'
 import { ask, closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { capital } from '../../../app/texts'
 import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
@@ -191,7 +192,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       })}
       width="xs"
       fullScreenBelow="sm"
-      title={made ? title.trim() : text(`modals.createGroup.title.${type}`)}
+      title={made ? title.trim() : capital(text(`modals.createGroup.title.${type}`))}
       testId="create-group-modal"
       onSubmit={() => {
         if (!isLast && !made) {

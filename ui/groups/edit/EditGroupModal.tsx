@@ -9,7 +9,7 @@ import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { routeNetworkId } from '../../../app/peers/routes'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { Failure } from '../../kit/components/Failure'
@@ -87,7 +87,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       hasChanges={isChanged}
       width="xs"
       fullScreenBelow="sm"
-      title={typeText('menu.groupActions.edit', group.type)}
+      title={capital(typeText('menu.groupActions.edit', group.type))}
       onSubmit={save}
       submitTextId="button.save"
       isBusy={isBusy}

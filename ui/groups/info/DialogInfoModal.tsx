@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup, JsUser } from '../../../api'
+import { capital } from '../../../app/texts'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useTypeText } from '../type-text'
@@ -21,7 +22,9 @@ export default function DialogInfoModal({ isOpen, onClose, info }: DialogProps<'
       fullScreenBelow="sm"
       height={isGroup(info) ? 'min(760px, 92vh)' : undefined}
       isBare
-      title={isGroup(info) ? typeText('menu.groupActions.info', info.type) : intl.formatMessage({ id: 'modals.dialogInfo.user.title' })}
+      title={capital(
+        isGroup(info) ? typeText('menu.groupActions.info', info.type) : intl.formatMessage({ id: 'modals.dialogInfo.user.title' }),
+      )}
       testId="dialog-info-modal"
     >
       {isGroup(info) ? <GroupInfoPanel group={info} onClose={onClose} /> : <UserInfoPanel user={info} onClose={onClose} />}

@@ -52,7 +52,7 @@ export function ModalHeader({
           dir={typeof title === 'string' ? 'auto' : undefined}
           className={cx('page-side block', typeof title === 'string' ? cutOff(title) : 'truncate')}
         >
-          {capital(titleFormattedMessageId ? intl.formatMessage({ id: titleFormattedMessageId }) : shortened(title))}
+          {titleFormattedMessageId ? capital(intl.formatMessage({ id: titleFormattedMessageId })) : shortened(title)}
         </span>
         {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
       </Heading>
