@@ -52,5 +52,9 @@ test('whoever opens a section of a forum and leaves it again is told where he is
   await sara.keyboard.press('Shift+Tab')
   await sara.keyboard.press('Enter')
   await expect.poll(focused).toContain('پرسش و پاسخ فنی')
+  // Where there is no room for both, the way back leads into the list.
+  await sara.setViewportSize({ width: 640, height: 800 })
+  await sara.getByTestId('back').press('Enter')
+  await expect.poll(() => sara.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('listbox')
   expect(program.complaints).toEqual([])
 })

@@ -1,6 +1,7 @@
+import { peerFromPath } from '../../../app/peers/routes'
 import { topLayer } from '../hooks/layers'
 import { heightAboveKeyboard, isTouch } from '../hooks/layout'
-import { fieldsIn, isPressed, isWrittenIn, WAIT, wasKey, whenSeen } from './hands'
+import { fieldsIn, isPressed, isWrittenIn, WAIT, wasKey } from './hands'
 
 const KEPT = 100
 
@@ -58,18 +59,34 @@ export function giveBack(): void {
   else front?.focus()
 }
 
+/** A page that was never opened before is fetched first. */
+const LOOKS = 20
+/** Nobody has chosen anything in the list that a login leads to. */
+let isFirst = true
+
 /**
  * To be called when the page of another address is drawn. What somebody pressed there by keyboard may be gone with the last page: the
- * keyboard goes to the name of the new place, which screen readers say, and Tab goes on from there.
+ * keyboard goes to the name of the new place, which screen readers say, and Tab goes on from there. Without a page beside it, it goes to
+ * the list that somebody is back at.
  */
-export function enterPage(): void {
-  whenSeen(() => {
+export function enterPage(): () => void {
+  const places = ['main [aria-current=page]', 'main h1']
+  if (!isFirst && !isTouch() && !peerFromPath(location.hash.slice(1))) places.push('aside [role=listbox]')
+  isFirst = false
+  let looks = 0
+  let timer: ReturnType<typeof setTimeout>
+  const look = () => {
     if (document.activeElement !== document.body || !wasKey() || topLayer()) return
-    const name = document.querySelector<HTMLElement>('main [aria-current=page]') ?? document.querySelector<HTMLElement>('main h1')
-    if (!name) return
-    name.tabIndex = -1
-    name.focus({ preventScroll: true })
-  }, WAIT.look)
+    const place = places.map((one) => document.querySelector<HTMLElement>(one)).find(Boolean)
+    if (!place) {
+      if (++looks < LOOKS) timer = setTimeout(look, WAIT.look)
+      return
+    }
+    if (place.tabIndex < 0) place.tabIndex = -1
+    place.focus({ preventScroll: true })
+  }
+  timer = setTimeout(look, WAIT.look)
+  return () => clearTimeout(timer)
 }
 
 export function followKeyboard(signal: AbortSignal): void {
