@@ -235,6 +235,9 @@ export default defineConfig(({ mode, command }) => {
       target: 'es2022',
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 800,
+      // A part that is asked for on the way brings its own ones along. Safari would never again get one that was fetched ahead in vain, also
+      // after a reload.
+      modulePreload: { resolveDependencies: (_, files, { hostType }) => (hostType === 'html' ? files : []) },
       rolldownOptions: {
         // The preview page of the design system is built on request only.
         output: { codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: togetherWith() }] } },
