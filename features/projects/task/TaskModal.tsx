@@ -274,7 +274,6 @@ function TaskEditor({
             {
               id: 'comments',
               testId: 'comments',
-              name: text('modals.task.comments'),
               label: (
                 <>
                   {text('modals.task.comments')}
