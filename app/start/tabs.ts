@@ -81,9 +81,8 @@ export function singleTabGuard(): void {
       return channel.postMessage({ ...own, isHolding: true })
     }
     channel.postMessage({ givingWay: tabId })
-    const place = location.hash
-    location.replace(DEACTIVATED)
-    history.replaceState({ ...history.state, place }, '')
+    // In one step: Safari draws a new address at once, and without its place nobody would have given way.
+    history.replaceState({ ...history.state, place: location.hash }, '', DEACTIVATED)
     location.reload() // ends this tab's engine, and keeps its drafts
   }
   channel.postMessage(own)
