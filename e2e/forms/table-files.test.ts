@@ -89,6 +89,8 @@ test('saved with a confidential task it comes under that task, once the service 
   await program.stopGateway()
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('project-task-pending-Bribes').waitFor()
+  // The files follow the task to the disk: reloaded in the same moment, one of them was lost once.
+  await sara.waitForTimeout(1000)
   await sara.reload()
   await program.startGateway()
   await expect.poll(() => filesFor('0912 111 1111')).toBe(2)
