@@ -10,6 +10,7 @@ import type { MessageRow } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import { stringToPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
+import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import { type FormPlace, sendFileAs, whenFileArrived } from './answer-files'
 
 // A row of a table names its files before anybody has saved the answers. Until then these stay here, also over a restart, under the ids that
@@ -67,27 +68,65 @@ export async function heldMessages(peerKey: string, rids: readonly string[]): Pr
   return new Map(rows)
 }
 
-/** Sends the held files that an answer names. Resolves once the service has them. */
-export async function sendHeldFiles(place: FormPlace & { peer: UiPeer }, answer: string): Promise<void> {
-  const files = await heldFiles()
-  const named = [...files].filter(([rid]) => answer.includes(rid))
-  await Promise.all(
-    named.map(async ([rid, file]) => {
-      const [row] = await MessagesDB(place.peer.key).getMessages([rid])
-      // It may be on its way already, as after a restart.
-      await (row && row.state !== 'error' ? whenFileArrived(place.peer, rid) : sendFileAs(rid, place, file))
-      files.delete(rid)
-      await heldTable().delete(rid)
-    }),
-  )
+/** Answers whose files haven't all arrived yet. The next start goes on with them: the answers themselves may have left long before. */
+const SAVED = lasting('unsent', 'answers-with-held-files')
+interface Saved {
+  id: string
+  peerKey: string
+  submissionId: string | null
+  senderId: number | null
+  answer: string
+}
+const savedAnswers = (): readonly Saved[] => readStoredJson(SAVED, [])
+const keepSaved = (answers: readonly Saved[]): void =>
+  void (answers.length > 0 ? writeStored(SAVED, JSON.stringify(answers)) : removeStored(SAVED))
+
+async function sendFilesOf({ id, peerKey, answer, ...item }: Saved): Promise<void> {
+  const place = { peer: stringToPeer(peerKey), ...item }
+  try {
+    const files = await heldFiles()
+    const named = [...files].filter(([rid]) => answer.includes(rid))
+    await Promise.all(
+      named.map(async ([rid, file]) => {
+        const [row] = await MessagesDB(peerKey).getMessages([rid])
+        // After a restart it may be on its way already, or fail there: the page can go before the sender has its own copy.
+        const hasArrived =
+          row &&
+          row.state !== 'error' &&
+          (await whenFileArrived(place.peer, rid).then(
+            () => true,
+            () => false,
+          ))
+        if (!hasArrived) await sendFileAs(rid, place, file)
+        files.delete(rid)
+        await heldTable().delete(rid)
+      }),
+    )
+  } finally {
+    keepSaved(savedAnswers().filter((one) => one.id !== id))
+  }
 }
 
-/** The same for an item that doesn't wait for its files. A failure is told, unless the item itself was refused: that has its own notice. */
-export function sendHeldFilesWith(item: Promise<unknown>, place: FormPlace & { peer: UiPeer }, answer: string): void {
-  sendHeldFiles(place, answer).catch((error) =>
-    item.then(
-      () => tellFailure(error, 'message.notSent'),
-      () => {},
-    ),
-  )
+/** Sends the held files that an answer names. Resolves once the service has them. */
+export function sendHeldFiles({ peer, submissionId = null, senderId = null }: FormPlace & { peer: UiPeer }, answer: string): Promise<void> {
+  const saved = { id: Api.createRandomId(), peerKey: peer.key, submissionId, senderId, answer }
+  // In the same moment as the item: the page may be gone in the next.
+  keepSaved([...savedAnswers(), saved])
+  return sendFilesOf(saved)
+}
+
+/** The end of files that nobody waits for. A failure is told, unless the item itself was refused: that has its own notice. */
+const follow = (peerKey: string, submissionId: string | null | undefined, sent: Promise<void>): void =>
+  void sent.catch(async (error) => {
+    const [item] = submissionId ? await MessagesDB(peerKey).getMessages([submissionId]) : []
+    if (!submissionId || (item && item.state !== 'error')) tellFailure(error, 'message.notSent')
+  })
+
+/** The same for an item that doesn't wait for its files. */
+export const sendHeldFilesLater = (place: FormPlace & { peer: UiPeer }, answer: string): void =>
+  follow(place.peer.key, place.submissionId, sendHeldFiles(place, answer))
+
+/** Goes on with the files of what was saved before the program was closed. */
+export function resumeHeldFiles(): void {
+  for (const saved of savedAnswers()) follow(saved.peerKey, saved.submissionId, sendFilesOf(saved))
 }

@@ -6,6 +6,7 @@ import { markPending } from '../bridge/pending'
 import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeAttempts } from '../features/attempts'
+import { resumeHeldFiles } from '../features/held-files'
 import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { recallLoads } from '../history/load-status'
@@ -55,6 +56,7 @@ export function startSession(): void {
   void loadSessions()
   resumeChanges()
   resumeAttempts()
+  resumeHeldFiles()
   void resumeRequests((peer, rid) => MessagesDB(peer.key).drawAgain(rid))
 }
 

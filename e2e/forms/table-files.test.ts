@@ -87,11 +87,12 @@ test('saved with a confidential task it comes under that task, once the service 
   expect(filesFor('0912 111 1111')).toBe(0)
 
   await program.stopGateway()
-  await sara.getByTestId('saveTaskModal').click()
+  // The page is gone in the moment in which the task is saved.
+  await sara.getByTestId('saveTaskModal').evaluate((button) => {
+    ;(button as HTMLElement).click()
+    location.reload()
+  })
   await sara.getByTestId('project-task-pending-Bribes').waitFor()
-  // The files follow the task to the disk: reloaded in the same moment, one of them was lost once.
-  await sara.waitForTimeout(1000)
-  await sara.reload()
   await program.startGateway()
   await expect.poll(() => filesFor('0912 111 1111')).toBe(2)
   expect(filesFor('0912 222 2222')).toBe(0)

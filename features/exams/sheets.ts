@@ -8,7 +8,7 @@ import { type AttemptRules, followAttempts, startOf } from '../../app/features/a
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, lines, rows, settled, singleOf } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
-import { sendHeldFilesWith } from '../../app/features/held-files'
+import { sendHeldFilesLater } from '../../app/features/held-files'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, type ItemRules, Refusal } from '../../app/features/judge'
 import { flag, groupItems, type Item, last, merged, number } from '../../app/features/plain-items'
@@ -182,7 +182,7 @@ export const closeRun = (gid: number, isLeft = false): void => dispatch(gid, { t
 
 /** The files of a sign-up form belong to its sheet: who may see them is who may see that. */
 function withFiles(sheet: Promise<void>, peer: UiPeer, rid: string, info: readonly Cell[] | null | undefined): Promise<void> {
-  if (info) sendHeldFilesWith(sheet, { peer, submissionId: rid, senderId: Api.getUid() }, writeJson(info))
+  if (info) sendHeldFilesLater({ peer, submissionId: rid, senderId: Api.getUid() }, writeJson(info))
   return sheet
 }
 

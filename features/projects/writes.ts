@@ -1,6 +1,6 @@
 import { serviceNow } from '../../app/account/service-time'
 import { featureState } from '../../app/features/group-items'
-import { sendHeldFilesWith } from '../../app/features/held-files'
+import { sendHeldFilesLater } from '../../app/features/held-files'
 import { addItem, archiveItems, changeItem } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
@@ -37,8 +37,8 @@ export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?:
   )
 
 /** The files that its own fields name follow a task, and belong to it: who may see them is who may see the task. */
-const sendFiles = (peer: UiPeer, rid: string, { customFields }: TaskFields, task: Promise<void>): void =>
-  void (customFields && sendHeldFilesWith(task, { peer, submissionId: rid }, customFields))
+const sendFiles = (peer: UiPeer, rid: string, { customFields }: TaskFields): void =>
+  void (customFields && sendHeldFilesLater({ peer, submissionId: rid }, customFields))
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
 export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promise<void> {
@@ -51,7 +51,7 @@ export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promi
     },
     { parent: listId },
   )
-  sendFiles(peer, rid, fields, sent)
+  sendFiles(peer, rid, fields)
   keepInSight(peer.id, rid)
   return sent
 }
@@ -76,7 +76,7 @@ export function updateTask(peer: UiPeer, rid: string, changes: TaskFields, seen?
     // Where a card stands in its list is no news to anybody.
     { ...(seen && { seen: toItem(seen) }), isQuiet: Object.keys(fields).join() === 'sortKey' },
   )
-  sendFiles(peer, rid, fields, changed)
+  sendFiles(peer, rid, fields)
   return changed
 }
 
