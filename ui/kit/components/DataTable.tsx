@@ -57,8 +57,9 @@ export function DataTable<Row>({
   return (
     <div className={cx('flex min-h-0 flex-1 flex-col overflow-x-auto', className)}>
       <div className="flex min-h-0 flex-1 flex-col" style={{ minWidth: `${minWidth / 16}rem` }}>
+        {/* The rows always have a bar beside them, drawn or not: so the titles know where their columns stand. */}
         <div
-          className="grid h-10 shrink-0 items-center gap-4 border-dividerBorder border-b px-4 font-medium text-typo-secondary text-xs"
+          className="grid h-10 shrink-0 items-center gap-4 border-dividerBorder border-b ps-4 pe-[calc(1rem+var(--scrollbar-width,0px))] font-medium text-typo-secondary text-xs"
           style={grid}
         >
           {columns.map((column) => {
@@ -96,6 +97,7 @@ export function DataTable<Row>({
             keyOf={keyOf}
             rowHeight={rowHeight}
             onEndReached={onEndReached}
+            className="overflow-y-scroll"
             aria-label={rest['aria-label']}
           >
             {(row) => {
