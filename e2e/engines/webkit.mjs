@@ -100,11 +100,12 @@ function programs([, , , expression, ...rest]) {
   return found
 }
 
-/** Begins a document that is new, and says where the page is. */
-function look(next) {
+/** Begins a document that is new, and says where the page is. Its program may have begun before: nobody can be there earlier. */
+function look(next, preloads) {
   window.__bidi ??= { document: next, kept: [], errors: [] }
   const { document: id, errors } = window.__bidi
   if (id === next) {
+    for (const run of preloads) run()
     addEventListener('error', ({ message }) => errors.push(message))
     addEventListener('unhandledrejection', ({ reason }) => errors.push(`${reason}`))
     console.error = (...words) => errors.push(words.join(' '))
@@ -213,12 +214,11 @@ new WebSocketServer({ port: 0, host: '127.0.0.1' })
     async function compare(window) {
       const context = window.id
       const next = `${context} ${++last}`
-      const script = `return (${look})(...arguments)`
+      const isMeant = ({ userContexts, contexts }) => (userContexts ?? contexts).some((id) => id === window.person.id || id === context)
+      const begin = [...preloads.values()].filter(isMeant).map(({ functionDeclaration }) => functionDeclaration)
+      const script = `return (${look})(arguments[0], [${begin}])`
       const now = await window.person.ask(context, 'POST', 'execute/sync', { script, args: [next] })
       if (now.id !== window.document) {
-        for (const { functionDeclaration, userContexts, contexts } of preloads.values())
-          if ((userContexts ?? contexts).some((id) => id === window.person.id || id === context))
-            await window.person.ask(context, 'POST', 'execute/sync', { script: `(${functionDeclaration})()`, args: [] })
         const about = { context, navigation: now.id, url: now.url, timestamp: Date.now() }
         for (const kind of ['main', 'utility']) tell('script.realmDestroyed', { realm: `${kind} ${window.document}` })
         tell('browsingContext.navigationStarted', about)
