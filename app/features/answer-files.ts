@@ -29,7 +29,7 @@ const sending = new WeakMap<File, Sending>()
  * Begins to send a file. The id of its message is there at once: it goes on its way also when the page is closed. One that is on its way,
  * or has arrived, isn't sent again.
  */
-export function startAnswerFile(place: FormPlace, file: File): Sending {
+function startAnswerFile(place: FormPlace, file: File): Sending {
   const known = sending.get(file)
   if (known) return known
   const rid = Api.createRandomId()

@@ -77,14 +77,13 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await daniel.evaluate(() => (location.hash = '#/im'))
   await daniel.getByTestId('recent-item').filter({ hasText: 'Lunch' }).click()
   await daniel.getByTestId('form-filler').getByText('dumplings.txt').waitFor()
-  // A page that was thrown away has lost it, and the form doesn't go out without it.
   await daniel.reload()
   await daniel.getByTestId('form-filler').getByText('dumplings.txt').waitFor()
-  await daniel.getByTestId('form-next').click()
-  await daniel.getByTestId('form-hasErrors').waitFor()
-  await daniel.locator('input[type=file]').setInputFiles(recipe)
-  await daniel.getByTestId('form-next').click()
-  await daniel.getByTestId('form-success-ok').click()
+  // The page is gone in the moment in which the form is sent: it arrives, with its file, and isn't there to be sent again.
+  await daniel.getByTestId('form-next').evaluate((button) => {
+    ;(button as HTMLElement).click()
+    location.reload()
+  })
   await expect.poll(() => field(daniel, 'Dish').innerText()).toMatch(/^Choose\s*$/)
 
   await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()

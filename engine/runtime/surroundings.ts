@@ -41,6 +41,9 @@ export function secureRandom(length: number): Uint8Array {
   return bytes
 }
 
+/** Milliseconds that a page may take before it goes. */
+const FAREWELL = 100
+
 /** Browsers slow the timers of a hidden window to one a minute; those of a worker keep time, and so does a message to oneself. */
 export function pageTimers(): Timers {
   let worker: Worker | null = null
@@ -98,16 +101,25 @@ export function makeSoon(): Timers['soon'] {
   const { port1, port2 } = new MessageChannel()
   let tasks: (() => void)[] = []
   let head = 0
-  port1.onmessage = () => {
-    const task = tasks[head++]!
-    if (head === tasks.length) {
+  const next = () => {
+    const task = tasks[head++]
+    if (head >= tasks.length) {
       tasks = []
       head = 0
     }
-    task()
+    task?.()
   }
+  port1.onmessage = next
+  // A page that goes gets no more messages. What somebody has sent in its last moment is stored all the same.
+  let end = 0
+  const isGoing = () => end > 0 && performance.now() < end
+  globalThis.addEventListener?.('pagehide', () => {
+    end = performance.now() + FAREWELL
+    while (tasks.length > 0 && isGoing()) next()
+  })
   return (run) => {
     tasks.push(run)
-    port2.postMessage(null)
+    if (isGoing()) queueMicrotask(next)
+    else port2.postMessage(null)
   }
 }

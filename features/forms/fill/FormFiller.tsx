@@ -13,7 +13,7 @@ import { FormSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
 import { type FieldValue, type FormElement, SPEAKING_TYPES, typesFor } from '../../../ui/elements/form/element'
 import { FormField, type FormFieldProps } from '../../../ui/elements/form/FormField'
 import { fatesIn, isVisible } from '../../../ui/elements/form/fates'
-import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { FormPlaceContext, holdingFiles } from '../../../ui/elements/form/place'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
@@ -188,7 +188,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     setTried(false)
     goTo(at + 1)
   }
-  change.current = (element, value) => {
+  change.current = (element, answer) => {
+    const value = holdingFiles(element, answer)
     form.set(element.tag, value)
     const { validationUrl, validationHeaders, tag, type } = element
     if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return

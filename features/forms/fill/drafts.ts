@@ -22,21 +22,13 @@ export type Answers = Readonly<Record<string, FieldValue>>
 /** A form begun anew, and each submission that is being changed, have a draft of their own. */
 export const draftKey = (peerKey: string, editedRid?: string | null): string => (editedRid ? `${peerKey} ${editedRid}` : peerKey)
 
-/** The database is too slow for a page that is going; what is written then waits here. */
+/** The database is too slow for a page that is going: what is newer than it waits here. */
 const LATE = lasting('account', 'form-draft ')
 const lateKey = (key: string): string => LATE + key
-
-/** Picked files aren't stored, but their names: the files are here for as long as the page is open. */
-const picked = new Map<string, Answers>()
+const NOTHING = '{}'
 
 /** What was filled in before the form was left. */
 export async function loadDraft(key: string): Promise<Answers | null> {
-  const stored = await loadStored(key)
-  const files = picked.get(key)
-  return stored || files ? { ...stored, ...files } : null
-}
-
-async function loadStored(key: string): Promise<Answers | null> {
   const late = readStored(lateKey(key))
   try {
     if (late) {
@@ -57,23 +49,19 @@ function written(answers: Answers, isPatch: boolean): string | null {
   return Object.values(answers).every((value) => !isPatch && !value?.length) ? null : answersToKeep(answers)
 }
 
+/** At once where a page that goes leaves it, then in the database. */
 export async function saveDraft(key: string, answers: Answers, isPatch = false): Promise<void> {
-  const draft = written(answers, isPatch)
-  const own = Object.entries(answers).filter(([, value]) => Array.isArray(value) && value.some((one) => one instanceof File))
-  if (own.length > 0) picked.set(key, Object.fromEntries(own))
-  else picked.delete(key)
-  removeStored(lateKey(key))
+  const draft = written(answers, isPatch) ?? NOTHING
+  // Where there is no room for it, the last one must not stay.
+  if (!writeStored(lateKey(key), draft)) removeStored(lateKey(key))
   try {
-    if (draft === null) await SharedDB.removeTempData(key)
-    else await SharedDB.setTempData(key, draft)
+    await (draft === NOTHING ? SharedDB.removeTempData(key) : SharedDB.setTempData(key, draft))
+    // Somebody may have gone on writing.
+    if (readStored(lateKey(key)) === draft) removeStored(lateKey(key))
   } catch (error) {
     console.warn('The unsent form can not be kept', error)
   }
 }
-
-/** For the last moment of a page. */
-export const saveDraftNow = (key: string, answers: Answers, isPatch: boolean): boolean =>
-  writeStored(lateKey(key), written(answers, isPatch) ?? '{}')
 
 /** Where the answers stand that somebody changes in a submission, as they were before. */
 export const seenKey = (key: string): string => `${key} seen`

@@ -18,7 +18,7 @@ const item = (answers: Record<string, string>, more = {}): Data => ({
   content: { fields: Object.entries(answers).map(([tag, value]) => ({ tag, value })), ...more },
 })
 
-test('a changed submission keeps what others have answered since this person began', async () => {
+test('a changed submission keeps what others have answered since this person began', () => {
   const stored = item({ colours: 'Red, Blue', story: 'One\nTheirs', place: 'Hall', hidden: 'x', gone: 'kept' }).content as Data
   const form = {
     ...{ peer: groupPeer(1), rid: '5', elements, isKept: ({ tag }: FormElement) => tag !== 'hidden' },
@@ -27,7 +27,7 @@ test('a changed submission keeps what others have answered since this person beg
     seen: { colours: ['Red'], story: 'One' },
     given: { colours: ['Red', 'Green'], story: 'One\nMine' },
   }
-  const { to, from } = await cellsOf({ peer: form.peer, submissionId: '5', senderId: 1 } as never, form)
+  const { to, from } = cellsOf(form)
   const [before, after] = [from, to].map((fields) => ({ content: { ...stored, fields } }) as unknown as Data) as [Data, Data]
   // Somebody answers another question before the change arrives.
   const newest = item({ colours: 'Red, Blue', story: 'One\nTheirs', place: 'Garden', hidden: 'x', gone: 'kept' }, { form: 7 })

@@ -1,9 +1,7 @@
 import { Api } from '../../../api'
-import type { Json } from '../../../api/exact-json'
-import { LARGEST_KEPT_FILE } from '../../../api/limits'
+import { type Json, writeJson } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
 import { tellFailure } from '../../../app/failures'
-import { type FormPlace, startAnswerFile } from '../../../app/features/answer-files'
 import { sendHeldFiles } from '../../../app/features/held-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
@@ -11,7 +9,7 @@ import { tell } from '../../../app/notices'
 import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
-import { type Cell, type FieldValue, type FormElement, FormFieldType, toStoredValue } from '../../../ui/elements/form/element'
+import { type Cell, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
 
@@ -35,26 +33,6 @@ async function arrival(files: Promise<void>): Promise<void> {
   if (!hasArrived) files.catch((error) => tellFailure(error, 'message.notSent'))
 }
 
-async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
-  if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
-  const named = value.map(async (answer) => {
-    if (!(answer instanceof File)) return answer
-    const { rid, sent } = startAnswerFile(place, answer)
-    // A large file goes with its page, and the answers must not go without it.
-    await (answer.size > LARGEST_KEPT_FILE ? sent : arrival(sent))
-    return rid
-  })
-  return Promise.all(named)
-}
-
-/** The answers with the ids of their files, which begin to be sent. */
-function namingFiles(place: FormPlace, { elements, isKept, given }: FilledForm): Answers {
-  const kept = new Set(elements.filter(isKept).map(({ tag }) => tag))
-  const named = (value: FieldValue): FieldValue =>
-    Array.isArray(value) ? value.map((answer) => (answer instanceof File ? startAnswerFile(place, answer).rid : answer)) : value
-  return Object.fromEntries(Object.entries(given).map(([tag, value]) => [tag, kept.has(tag) ? named(value) : value]))
-}
-
 export interface FilledForm {
   peer: UiPeer
   /** The id of the submission. Its files stand under it before it is there itself. */
@@ -74,21 +52,16 @@ export interface FilledForm {
  * The answers as they are stored, and what stood there when this person began to change them. The difference is what this person did; what
  * nobody has touched here is the same in both.
  */
-export async function cellsOf(
-  place: FormPlace & { peer: UiPeer },
-  { elements, isKept, given, seen, edited }: FilledForm,
-): Promise<{ to: Cell[]; from: Cell[] }> {
+export function cellsOf({ elements, isKept, given, seen, edited }: FilledForm): { to: Cell[]; from: Cell[] } {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
   const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
   const types = new Map(elements.map(({ tag, type }) => [tag, type]))
-  const cells = elements.filter(isKept).map(async ({ tag, type }): Promise<Cell[]> => {
+  const cells = elements.filter(isKept).flatMap(({ tag, type }): Cell[] => {
     const held = stored.get(tag)
     const value = given[tag]
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
-    // The rows of a table name their files already.
-    if (type === FormFieldType.TABLE) await arrival(sendHeldFiles(place, String(value)))
-    return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
+    return [{ ...held, tag, value: toStoredValue(value, type) }]
   })
   const before = ([tag, cell]: [string, Cell]): Cell => {
     const value = given[tag] === undefined ? undefined : seen[tag]
@@ -96,7 +69,7 @@ export async function cellsOf(
   }
   return {
     // A field that this device hasn't heard of yet may have been answered.
-    to: [...(await Promise.all(cells)).flat(), ...[...stored].flatMap(([tag, cell]) => (types.has(tag) ? [] : [cell]))],
+    to: [...cells, ...[...stored].flatMap(([tag, cell]) => (types.has(tag) ? [] : [cell]))],
     from: [...stored].map(before),
   }
 }
@@ -109,15 +82,13 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   const { peer, rid, given, seen, edited } = form
   const key = draftKey(peer.key, edited?.rid)
   const place = { peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }
-  const keep = async (answers = given) => {
-    await saveDraft(key, answers, edited !== null)
-    if (edited) await saveDraft(seenKey(key), seen, true)
-  }
+  const keep = () => Promise.all([saveDraft(key, given, edited !== null), edited && saveDraft(seenKey(key), seen, true)])
   SendingStore.change((gids) => [...gids, peer.id])
   try {
-    // Files may take long, and the page may be closed meanwhile: they arrive all the same.
-    await keep(namingFiles(place, form))
-    const { to: fields, from } = await cellsOf(place, form)
+    // Files may take long, and the page may be closed meanwhile. Nothing here waits for the disk: a page that goes wouldn't get past that.
+    void keep()
+    const { to: fields, from } = cellsOf(form)
+    await arrival(sendHeldFiles(place, writeJson(fields)))
     const data = { content: { fields } as unknown as Json }
     let sent: Promise<void>
     if (edited)

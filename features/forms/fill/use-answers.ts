@@ -17,7 +17,7 @@ import { renamed } from '../../../ui/elements/form/options'
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
-import { type Answers, filledIn, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, saveDraftNow, seenKey } from './drafts'
+import { type Answers, filledIn, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
 
@@ -242,20 +242,19 @@ export function useAnswers({
     clearTimeout(due.current)
     due.current = undefined
   }
-  const keepNow = (isGoing = false) => {
+  const keepNow = () => {
     if (due.current === undefined) return
     letGo()
     const { given } = now.current
     if (!given) return
-    const save = isGoing ? saveDraftNow : saveDraft
-    void save(key, given, isPatch)
-    void save(offeredKey(key), offeredIn(now.current.elements, given), isPatch)
-    if (isPatch) void save(seenKey(key), seen.current, isPatch)
+    void saveDraft(key, given, isPatch)
+    void saveDraft(offeredKey(key), offeredIn(now.current.elements, given), isPatch)
+    if (isPatch) void saveDraft(seenKey(key), seen.current, isPatch)
   }
   const keep = useRef(keepNow)
   keep.current = keepNow
   useEffect(() => {
-    const leave = () => keep.current(true)
+    const leave = () => keep.current()
     window.addEventListener('pagehide', leave)
     return () => {
       window.removeEventListener('pagehide', leave)
