@@ -118,8 +118,8 @@ test('in a conversation that stands in a dialog, its own field gets the letters'
     .getByTestId('root-chat')
     .getByTestId('message-list')
     .click({ position: { x: 5, y: 5 } })
-  await press('باشه حتما')
-  expect(await field().inputValue()).toBe('باشه حتما')
+  await press('ok deal')
+  expect(await field().inputValue()).toBe('ok deal')
   expect(program.complaints).toEqual([])
 })
 

@@ -137,10 +137,11 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
     if (event.ctrlKey || event.metaKey || event.altKey || event.nativeEvent.isComposing) return
     if (event.key === 'Enter') return void finish()
     // Who goes from part to part with the tabulator gets to the next one while one is missing.
-    if (event.key === 'Tab' && !event.shiftKey && typing && !isHalf && !meant && /\d$/.test(typing.typed)) {
+    const half = typing && !isHalf && !meant && partsOf(typing, format)
+    if (event.key === 'Tab' && !event.shiftKey && half && /\d$/.test(typing.typed)) {
       event.preventDefault()
       caret.current = view.text.length + 1
-      const isTime = kind === 'time' || partsOf(typing, format)?.hour
+      const isTime = kind === 'time' || half.hour
       return change({ ...typing, typed: typing.typed + (isTime ? ':' : '/') })
     }
     if (!typing || !part || !place) return

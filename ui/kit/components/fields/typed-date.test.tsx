@@ -233,6 +233,17 @@ test('half a date says what is missing, stays to be seen, and is not saved', () 
   expect(saved).toHaveBeenCalledWith(at(2027, 8, 25))
 })
 
+test.each([
+  ['25', true, '25/'],
+  ['02152027', false, '02152027'],
+])('after "%s" Tab leads to the next part: %s', (typed, isNext, then) => {
+  localStorage.setItem(LANGUAGE_KEY, 'en')
+  show(<Day at={null} />)
+  press(0)
+  type(typed)
+  expect([!fireEvent.keyDown(field(), { key: 'Tab' }), shown()]).toEqual([isNext, then])
+})
+
 test('a part that is rubbed out is missing; a date that is rubbed out is none', () => {
   localStorage.setItem(LANGUAGE_KEY, 'en')
   show(<Day at={BEFORE} />)
