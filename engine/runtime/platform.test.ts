@@ -115,3 +115,20 @@ it('keeps time without a worker too', async () => {
   })
   expect(seen).toEqual(['soon', 'timer'])
 })
+
+it('does before a page goes what was asked in its last moment, step by step', async () => {
+  const page = new EventTarget()
+  vi.stubGlobal('setImmediate', undefined)
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+  const soon = makeSoon()
+  vi.unstubAllGlobals()
+  const done: string[] = []
+  soon(() => {
+    void Promise.resolve().then(() => done.push('whoever waited for it'))
+    soon(() => done.push('the next'))
+  })
+  page.dispatchEvent(new Event('pagehide'))
+  // No message, and no timer, comes in this time.
+  for (let step = 0; step < 100; step++) await null
+  expect(done).toEqual(['whoever waited for it', 'the next'])
+})

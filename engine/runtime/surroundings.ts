@@ -112,14 +112,24 @@ export function makeSoon(): Timers['soon'] {
   port1.onmessage = next
   // A page that goes gets no more messages. What somebody has sent in its last moment is stored all the same.
   let end = 0
-  const isGoing = () => end > 0 && performance.now() < end
+  let isFinishing = false
+  const finish = async () => {
+    if (isFinishing) return
+    isFinishing = true
+    while (tasks.length > 0 && performance.now() < end) {
+      next()
+      // As after every message, whoever waited for this one goes on before the next.
+      for (let step = 0; step < 10; step++) await null
+    }
+    isFinishing = false
+  }
   globalThis.addEventListener?.('pagehide', () => {
     end = performance.now() + FAREWELL
-    while (tasks.length > 0 && isGoing()) next()
+    void finish()
   })
   return (run) => {
     tasks.push(run)
-    if (isGoing()) queueMicrotask(next)
-    else port2.postMessage(null)
+    port2.postMessage(null)
+    if (performance.now() < end) queueMicrotask(finish)
   }
 }
