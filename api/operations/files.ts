@@ -2,6 +2,11 @@ import type { AcceptanceCode, FileArg, LongArg, OptionalLong, PeerArg, UploadCal
 
 /** An id that is no number throws at once. */
 export interface FileOperations {
+  /**
+   * Reads and copies a file that is about to be sent, once. What is sent with it then outlives the page from the first moment; otherwise a
+   * page that goes at once may take the file along.
+   */
+  prepareFile: (file: File, isPicture: boolean) => Promise<void>
   /** Null when an id is missing. The promise rejects with a `JsError`. */
   getFileUrl: (fileId: OptionalLong | undefined, accessHash: OptionalLong | undefined) => Promise<string | null> | null
   /** Uploads without sending a message. Without a rid the engine draws one; the progress records name it. */

@@ -91,6 +91,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   addReaction: 'promise',
   removeReaction: 'promise',
   loadViews: 'promise',
+  prepareFile: 'promise',
   uploadFile: 'plain',
   uploadImageLongPost: 'plain',
   stopUpload: 'plain',

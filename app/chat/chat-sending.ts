@@ -10,6 +10,7 @@ import { textParts } from './text-parts'
 import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
 import { noteUpload } from './unkept-uploads'
 
+const PICTURES = new Set<Attachment['kind']>(['photo', 'clipboard', 'animation'])
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
 
@@ -66,6 +67,8 @@ export function createSending({ compose, dispatch, here, isAt, keepDraft, clean 
     }
 
     const file = kind === 'photo' ? await resizePhoto(attachment.file) : attachment.file
+    if (file instanceof File) await Api.prepareFile(file, PICTURES.has(kind))
+    // From here on all is done in one moment.
     const to = sendingTo(at)
     if (kind !== 'document') showOwnFile(file, kind === 'clipboard' ? CLIPBOARD_NAME : file instanceof File ? file.name : '')
     const isAccepted = sending.sendFile(

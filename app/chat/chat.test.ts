@@ -52,6 +52,7 @@ beforeEach(() => {
     createExtBool: (key: string, value: string) => ({ content: 'bool', key, value }),
     onTyping: () => {},
     createRandomId: () => '1',
+    prepareFile: async () => {},
     ...Object.fromEntries(
       ['sendTextMessage', 'sendVoiceMessage', 'onConversationOpen', 'onConversationClosed', 'readMessages', 'loadMoreHistory'].map(
         (name) => [name, called(name)],

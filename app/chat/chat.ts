@@ -48,13 +48,16 @@ const SAVE_DRAFT_AFTER = 500
 
 export type Chat = ReturnType<typeof createChat>
 
-const openChats = new Set<() => void>()
+const openChats = new Set<Chat>()
 
 /** Stores the drafts of all open chats before the page is closed. */
 function keepAllDrafts(): void {
-  for (const keepDraft of openChats) keepDraft()
+  for (const chat of openChats) chat.keepDraft()
 }
 globalThis.addEventListener?.('pagehide', keepAllDrafts)
+
+/** Where that is written to now; none once it was closed. */
+export const chatAt = (target: ChatTarget): Chat | undefined => [...openChats].find((chat) => chat.isAt(target))
 
 /**
  * The message list, the composer and the commands of one conversation or discussion. The open conversation has one, and so has each
@@ -101,7 +104,7 @@ export function createChat() {
   function close(): void {
     if (!target) return
     keepDraft()
-    openChats.delete(keepDraft)
+    openChats.delete(chat)
     list?.close()
     list = null
     target = null
@@ -118,7 +121,7 @@ export function createChat() {
     readBefore = null
     target = next
     isLazy = hasLongHistory
-    openChats.add(keepDraft)
+    openChats.add(chat)
     dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount, isThread: Boolean(next.parentId) })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     void findReply(next)
@@ -191,7 +194,7 @@ export function createChat() {
     forgetGone: () => forget((message) => isGone(messages.getState(), message)),
   }
 
-  return {
+  const chat = {
     messages,
     compose,
     target: () => target,
@@ -265,6 +268,7 @@ export function createChat() {
       else readBefore = { ...readBefore, ...dates }
     },
   }
+  return chat
 }
 
 /** It stays in the list, faint, until the service has agreed. */

@@ -28,6 +28,27 @@ test('files arrive with their caption; one that is too large stays with its reas
   await isGone(sara, 'attachment-modal')
 })
 
+test('what was picked is there again after the page was gone, and each file arrives once', async () => {
+  const names = ['once-1.txt', 'once-2.txt', 'once-3.txt']
+  await sara.getByTestId('attachment-input').setInputFiles(names.map((name) => file(name)))
+  await sara.getByTestId('attachment-caption').fill('all of it')
+  const send = sara.getByTestId('attachment-send')
+  const arrived = async () => {
+    // Each time the page is gone in the moment in which they are sent.
+    if (await send.isVisible()) {
+      const loaded = sara.waitForEvent('load')
+      await send.evaluate((button) => {
+        ;(button as HTMLElement).click()
+        location.reload()
+      })
+      await loaded
+    }
+    return (await daniel.getByTestId('message-list').innerText()).match(/once-\d/g)
+  }
+  await expect.poll(arrived).toEqual(['once-1', 'once-2', 'once-3'])
+  await isGone(sara, 'attachment-modal')
+})
+
 test('what is said while the button is held down can be heard on the other side', async () => {
   const { x, y } = (await daniel.getByTestId('voice-recorder').boundingBox())!
   await daniel.mouse.move(x + 10, y + 10)

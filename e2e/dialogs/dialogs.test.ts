@@ -98,7 +98,13 @@ test('a second tab leaves the first its dialog, and gives way where something wo
 
   await page.getByTestId('tabs-home').click()
   await page.getByTestId('recent-item').first().click()
-  await page.getByTestId('attachment-input').setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') })
+  // Smaller files outlive the page.
+  await page.getByTestId('attachment-input').evaluate((input: HTMLInputElement) => {
+    const picked = new DataTransfer()
+    picked.items.add(new File([new Uint8Array(101 * 2 ** 20)], 'film.txt'))
+    input.files = picked.files
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  })
   await page.getByTestId('attachment-caption').waitFor()
   const third = await openTab()
   // A page that is being loaded can't always be closed.

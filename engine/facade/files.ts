@@ -28,17 +28,32 @@ export interface Picked {
 export const captionOf = (text: string | null | undefined) => TextMessage({ text: text ?? '', mentions: [] })
 
 export class Files {
+  /** Files that are ready to be sent: where each lies, and what was read of those that are to be seen as pictures. */
+  private readonly prepared = new WeakMap<FileArg, { readonly address: string; readonly picture: Picture | null }>()
+
   constructor(
     private readonly modules: Modules,
     private readonly readPicture: ReadPicture,
   ) {}
 
+  /** Reads and copies a file ahead, for the next message that carries it. Without that both are done after it was sent. */
+  async prepare(file: File, isPicture: boolean): Promise<void> {
+    const { files, messages } = this.modules
+    if (!files.accepts(file.size)) return
+    const address = files.local.register(file)
+    const [picture] = await Promise.all([isPicture ? this.read(file) : null, messages.copyFile(address, file)])
+    this.prepared.set(file, { address, picture })
+  }
+
   /** Takes the file unless it is larger than the service allows. */
-  pick(file: FileArg, name: string, use: (picked: Picked, file: File) => void): AcceptanceCode {
+  pick(file: FileArg, name: string, use: (picked: Picked, file: File, picture: Picture | null) => void): AcceptanceCode {
     const { files } = this.modules
     if (!files.accepts(file.size)) return TOO_LARGE
     const picked = namedFile(file, name)
-    use({ fileName: picked.name, fileDescriptor: files.local.register(picked), fileSize: picked.size }, picked)
+    const { address = files.local.register(picked), picture = null } = this.prepared.get(file) ?? {}
+    // The copy goes with its message; another one with the same file needs its own.
+    this.prepared.delete(file)
+    use({ fileName: picked.name, fileDescriptor: address, fileSize: picked.size }, picked, picture)
     return ACCEPTED
   }
 
@@ -68,9 +83,10 @@ export class Files {
     extras: Extras,
     name?: string,
   ): AcceptanceCode {
-    return this.pick(file, 'photo.jpg', (picked, whole) => {
+    return this.pick(file, 'photo.jpg', (picked, whole, known) => {
       const about = { ...picked, fileName: name ?? picked.fileName, caption: captionOf(caption) }
       const { messages } = this.modules
+      if (known) return void messages.sendFile(peer, toLocal(kind, about, known), extras)
       const rid = extras.rid ?? nextRandomId(this.modules.surroundings.random)
       messages.expectFile(peer, rid)
       logDebug(TAG, `Resizing ${kind}`)

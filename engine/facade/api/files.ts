@@ -12,6 +12,7 @@ export function fileOperations({ modules, run, files }: Core): FileOperations {
     return files.pick(file, 'file', ({ fileName, fileDescriptor }) => modules.files.requestUpload(id, fileDescriptor, fileName, null))
   }
   return {
+    prepareFile: (file, isPicture) => run('prepareFile', () => files.prepare(file, isPicture)),
     getFileUrl(fileId, accessHash) {
       const [id, hash] = [optionalLong(fileId), optionalLong(accessHash)]
       return id === undefined || hash === undefined ? null : run('getFileUrl', ({ files: { urls } }) => urls.load(id, hash))

@@ -145,6 +145,11 @@ export class MessagesModule extends CoreModule {
     return this.send(peer, localContent(file), extras)
   }
 
+  /** Resolves once a file that will be sent has a copy on the disk. */
+  copyFile(address: string, file: File): Promise<void> {
+    return this.sender.ask({ type: 'Copy', address, file })
+  }
+
   /** A file that has yet to be read before it can be sent; what is written meanwhile stands behind it. */
   expectFile(peer: Peer, rid: bigint): void {
     this.sender.send({ type: 'Expect', peer, rid })

@@ -1,6 +1,8 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { FormattedMessage, useIntl } from 'react-intl'
-import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { type ChatTarget, chatAt } from '../../../app/chat/chat'
+import { conversation } from '../../../app/chat/conversation'
 import { ask } from '../../../app/modals'
 import { formatFileSize } from '../../../app/texts'
 import { VoicePlayer } from '../../conversation/media/Voice'
@@ -8,6 +10,7 @@ import { PeerTitle } from '../../elements/PeerTitle'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { CheckboxField } from '../../kit/components/fields/choices'
+import { useKept } from '../../kit/components/fields/draft'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { IconButton } from '../../kit/components/IconButton'
@@ -24,7 +27,6 @@ import { readVideo } from './video-file'
 declare module '../../../app/modals' {
   interface Modals {
     attachments: {
-      chat: Chat
       /** Where the items go, also when another conversation has been opened since. */
       target: ChatTarget
       items: readonly Item[]
@@ -35,12 +37,15 @@ declare module '../../../app/modals' {
 }
 
 /** Shows what was picked and sends each item as a message of its own. What can't be sent stays here, with the reason. */
-export default function AttachmentModal({ isOpen, onClose, chat, target, items: picked, caption: taken = '' }: DialogProps<'attachments'>) {
+export default function AttachmentModal({ isOpen, onClose, target, items: picked, caption: taken = '' }: DialogProps<'attachments'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const [items, setItems] = useState(picked)
-  const [caption, setCaption] = useState(taken)
-  const [isAsMedia, setAsMedia] = useState(true)
+  const [chat] = useState(() => chatAt(target) ?? conversation)
+  const [left, setLeft] = useKept<readonly Item[] | null>('items', null, picked)
+  const items = left ?? picked
+  const setItems = (next: (all: readonly Item[]) => Item[]) => setLeft((all) => next(all ?? picked))
+  const [caption, setCaption] = useKept('caption', taken)
+  const [isAsMedia, setAsMedia] = useKept('isAsMedia', true)
   const [isSending, setSending] = useState(false)
   const hasSent = useRef(false)
   const typed = useRef(caption)
@@ -75,9 +80,10 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
         setItems((all) => all.map((one) => (one.id === item.id ? { ...one, failure } : one)))
         continue
       }
-      remove(item.id)
+      // In the same moment: a page that goes now has either the item or its message.
+      flushSync(() => remove(item.id))
       // Only the text that became the caption is used up.
-      if (taken && !hasSent.current && chat.isAt(target)) chat.clean()
+      if (taken && chat.isAt(target) && chat.compose.getState().text === taken) chat.clean()
       hasSent.current = true
     }
     setSending(false)

@@ -34,6 +34,7 @@ const engine = (more: object = {}) =>
     loadDraft: () => ({ parentId: '', rid: '', draft: '' }),
     saveDraft: () => {},
     preferencesGetString: () => null,
+    prepareFile: async () => {},
     sendFileMessage: (peer: { id: number }, file: File, caption: string, ...rest: unknown[]) => {
       if (file.size > LIMIT) return 1
       const quote = rest[5] as { rid: string } | null
@@ -61,10 +62,7 @@ const file = (name: string, size = 1) => new File(['x'.repeat(size)], name)
 const open = (files: File[], caption = '') => {
   const onClose = vi.fn()
   const target = { peer: ANNA }
-  show(
-    <AttachmentModal isOpen onClose={onClose} chat={conversation} target={target} items={toItems(files)} caption={caption} />,
-    getMessages(),
-  )
+  show(<AttachmentModal isOpen onClose={onClose} target={target} items={toItems(files)} caption={caption} />, getMessages())
   return onClose
 }
 
@@ -111,7 +109,7 @@ test('in a public discussion a file belongs to the item, for all to see', async 
   const onClose = vi.fn()
   const send = vi.fn(() => 0 as const)
   engine({ sendFileMessage: send, createExtBool: (key: string, value: string) => ({ key, value }) })
-  show(<AttachmentModal isOpen onClose={onClose} chat={thread} target={target} items={toItems([file('a.txt')])} />, getMessages())
+  show(<AttachmentModal isOpen onClose={onClose} target={target} items={toItems([file('a.txt')])} />, getMessages())
   fireEvent.click(await screen.findByTestId('attachment-send'))
   await waitFor(() => expect(onClose).toHaveBeenCalled())
   const mark = [{ key: 'is-public', value: 'true' }]

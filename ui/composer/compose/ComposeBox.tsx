@@ -62,7 +62,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     if (items.length === 0) return
     // What is typed from here on belongs to the files.
     field.current?.blur()
-    openModal('attachments', { chat, target, items, caption })
+    openModal('attachments', { target, items, caption })
   }
 
   const onPaste = (event: ClipboardEvent) => {

@@ -14,7 +14,7 @@ import { reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
 import { enterPage } from '../../kit/page/keyboard'
-import { forgetDialog, keepDialog, takeKept } from './kept'
+import { forgetDialog, keepDialog, keepFiles, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -106,7 +106,9 @@ function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean 
     isLive: () => isMounted.current && isStillOpen(),
     reopen: () => openAgain(name, fieldsOf(entry), written),
     onWrite() {
-      if (isStillOpen()) dialog.isKept = keepDialog(name, fieldsOf(entry), written)
+      if (!isStillOpen()) return
+      dialog.isKept = keepDialog(name, fieldsOf(entry), written)
+      void keepFiles(fieldsOf(entry), written).then((hasNew) => hasNew && dialog.onWrite?.())
     },
   }
   return dialog

@@ -1,7 +1,10 @@
 import { Api } from '../../../api'
 import { lasting } from '../../../api/lasting'
+import { LARGEST_KEPT_FILE } from '../../../api/limits'
+import { readFile, type StoredFile, storeFile } from '../../../api/stored-file'
 import type { ModalKey } from '../../../app/modals'
 import { openTabs, tabId } from '../../../app/start/tabs'
+import { openDatabase } from '../../../app/storage/database'
 import { readStoredJson, removeStored, writeStored } from '../../../app/storage/local'
 import type { Written } from '../../kit/components/fields/draft'
 
@@ -21,10 +24,23 @@ interface KeptDialog {
   written: [part: string, typed: Entries, first: Entries][]
 }
 
-const isPlain = (value: unknown): boolean => {
+const FILES = lasting('account', 'dialog-files')
+/** Picked files lie in a database. What is stored holds their names there, under this key. */
+const FILE = 'kept-file'
+const files = () => openDatabase<{ files: StoredFile & { name: string } }>({ files: '&name' }, FILES).files
+/** Those that lie there by now, until no dialog holds them any more. */
+const copied = new Map<File, string>()
+/** Those that were to be copied. One that there is no room for isn't tried again. */
+const asked = new WeakSet<File>()
+
+const namesIn = (value: unknown): string[] => [...JSON.stringify(value).matchAll(/"kept-file":"(.*?)"/g)].map(([, name]) => name!)
+
+const isPlain = (value: unknown, isFine = (file: File) => copied.has(file)): boolean => {
   if (value === null || ['string', 'boolean', 'number', 'undefined'].includes(typeof value)) return true
-  if (Array.isArray(value)) return value.every((one) => one !== undefined && isPlain(one))
-  return typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype && Object.values(value).every(isPlain)
+  if (value instanceof File) return isFine(value)
+  if (Array.isArray(value)) return value.every((one) => one !== undefined && isPlain(one, isFine))
+  const isObject = typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
+  return isObject && Object.values(value).every((one) => isPlain(one, isFine))
 }
 
 const toEntries = (fields: object): Entries =>
@@ -34,12 +50,62 @@ const fromEntries = (entries: Entries) => Object.fromEntries(entries.map(([name,
 const stored = () => readStoredJson<KeptDialog[]>(STORED, [])
 
 function store(dialogs: readonly KeptDialog[]): boolean {
-  if (dialogs.length > 0) return writeStored(STORED, JSON.stringify(dialogs))
-  removeStored(STORED)
-  return true
+  const text = JSON.stringify(dialogs, (_, value) => (value instanceof File ? { [FILE]: copied.get(value) } : value))
+  const isWhole = dialogs.length === 0 || writeStored(STORED, text)
+  if (dialogs.length === 0) removeStored(STORED)
+  const gone = [...copied].filter(([, name]) => !text.includes(name))
+  for (const [file] of gone) asked.delete(file) && copied.delete(file)
+  const names = gone.map(([, name]) => name)
+  if (names.length > 0) files().bulkDelete(names).catch(console.warn)
+  return isWhole
 }
 
-/** Whether all is kept that is written in a dialog. Files aren't, nor is a dialog that tells its caller what was chosen. */
+let tidied: Promise<unknown> | undefined
+
+/** Copies files that were picked in a dialog. True once there are new ones: the dialog can be kept with them. */
+export async function keepFiles(fields: object, written: Written): Promise<boolean> {
+  const all: File[] = []
+  const note = (file: File) => file.size <= LARGEST_KEPT_FILE && all.push(file) > 0
+  if (!isPlain(fields, note)) return false
+  for (const { typed } of written.values())
+    for (const value of Object.values(typed)) {
+      const before = all.length
+      // What can't be kept whole isn't kept at all.
+      if (!isPlain(value, note)) all.length = before
+    }
+  const found = [...new Set(all)].filter((file) => !asked.has(file))
+  if (found.length === 0) return false
+  for (const file of found) asked.add(file)
+  try {
+    // What a page left that went in the middle.
+    await (tidied ??= files().where('name').noneOf(namesIn(stored())).delete())
+    const names = found.map(() => Api.createRandomId())
+    await Promise.all(found.map((file, at) => storeFile(file, (stored) => files().put({ name: names[at]!, ...stored }))))
+    for (const [at, file] of found.entries()) copied.set(file, names[at]!)
+    return true
+  } catch (error) {
+    console.warn('A file that was picked would not outlive the page', error)
+    return false
+  }
+}
+
+/** Puts files in the place of their names. What holds one that is gone is left out. */
+async function withFiles(dialogs: readonly KeptDialog[]): Promise<KeptDialog[]> {
+  const names = namesIn(dialogs)
+  if (names.length === 0) return [...dialogs]
+  const found = await files()
+    .bulkGet(names)
+    .catch(() => [])
+  const byName = new Map(found.flatMap((one): [string, File][] => (one ? [[one.name, readFile(one)]] : [])))
+  for (const [name, file] of byName) asked.add(file) && copied.set(file, name)
+  const isHere = (value: unknown) => namesIn(value).every((name) => byName.has(name))
+  const whole = dialogs
+    .filter(({ fields }) => isHere(fields))
+    .map((one) => ({ ...one, written: one.written.map(([part, ...sides]) => [part, ...sides.map((entries) => entries.filter(isHere))]) }))
+  return JSON.parse(JSON.stringify(whole), (_, value) => byName.get(value?.[FILE]) ?? value) as KeptDialog[]
+}
+
+/** Whether all is kept that is written in a dialog: files are once they were copied, and never one that tells its caller what was chosen. */
 export function keepDialog(name: ModalKey, fields: object, written: Written): boolean {
   const others = stored().filter((one) => one.tab !== tabId || one.name !== name)
   const parts = [...written].map(([part, { typed, first }]): KeptDialog['written'][number] => [part, toEntries(typed), toEntries(first)])
@@ -59,8 +125,9 @@ export async function takeKept(): Promise<{ name: ModalKey; fields: object; writ
   const own = new Map<ModalKey, KeptDialog>()
   // There is one dialog of a name: what else was written in such a one waits for the next start.
   for (const one of all) if (isInside(one) && !own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
+  const whole = await withFiles([...own.values()])
   store(all.map((one) => (own.get(one.name) === one ? { ...one, tab: tabId } : one)))
-  return [...own.values()].map(({ name, fields, written }) => ({
+  return whole.map(({ name, fields, written }) => ({
     name,
     fields,
     written: new Map(written.map(([part, typed, first]) => [part, { typed: fromEntries(typed), first: fromEntries(first) }])),
@@ -68,8 +135,8 @@ export async function takeKept(): Promise<{ name: ModalKey; fields: object; writ
 }
 
 /** Whether one may still write where a dialog belongs; undefined while the group isn't known, as after the storage was emptied. */
-function isInside({ fields: { gid, peer } }: KeptDialog): boolean | undefined {
-  const { type, id } = (peer ?? {}) as { type?: string; id?: number }
+function isInside({ fields: { gid, peer, target } }: KeptDialog): boolean | undefined {
+  const { type, id } = (peer ?? (target as { peer?: unknown } | undefined)?.peer ?? {}) as { type?: string; id?: number }
   const group = gid ?? (type === 'group' ? id : undefined)
   return group === undefined || Api.getGroup(Number(group))?.isMember
 }

@@ -8,7 +8,8 @@ const NAME = lasting('unsent', 'outbox')
 
 /** Files that have yet to be uploaded: the browser itself lends them only for as long as the page is open. */
 export interface FileCopies {
-  keep(address: string, file: File): void
+  /** Resolves once it is there, or can't be. */
+  keep(address: string, file: File): Promise<unknown>
   find(address: string): Promise<File | null>
   drop(address: string): void
   /** Drops what an earlier run had no time for. */
@@ -30,13 +31,23 @@ export function databaseFileCopies(): FileCopies {
     return done
   }
   const put = (address: string, file: File) => storeFile(file, (stored) => files.put({ address, ...stored }))
+  const kept = new Map<string, Promise<unknown>>()
   return {
-    keep: (address, file) => void (file.size <= LARGEST_KEPT_FILE && next(() => put(address, file))),
+    keep(address, file) {
+      const known = kept.get(address)
+      if (known || file.size > LARGEST_KEPT_FILE) return known ?? Promise.resolve()
+      const copied = next(() => put(address, file))
+      kept.set(address, copied)
+      return copied
+    },
     find: async (address) => {
       const copy = await next(() => files.get(address))
       return copy ? readFile(copy) : null
     },
-    drop: (address) => void next(() => files.delete(address)),
+    drop(address) {
+      kept.delete(address)
+      void next(() => files.delete(address))
+    },
     dropOthers: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
   }
 }

@@ -28,6 +28,8 @@ export type NewMessage = Omit<PendingMessage, 'date'>
 
 export type SenderMessage =
   | { readonly type: 'Send'; readonly message: NewMessage }
+  /** This file will be sent. Answered once there is a copy: from then on its message outlives a restart from the first moment. */
+  | { readonly type: 'Copy'; readonly address: string; readonly file: File }
   /** A picture will follow under this id: messages written after it wait, so that the order stays. */
   | { readonly type: 'Expect'; readonly peer: Peer; readonly rid: bigint }
   /** The service has it; its place in the conversation follows from the update. */
@@ -98,6 +100,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     switch (message.type) {
       case 'Send':
         return this.add(message.message)
+      case 'Copy':
+        return this.copies?.keep(message.address, message.file)
       case 'Expect':
         this.expected.set(message.rid, { peer: message.peer, date: this.nextDate(message.peer) })
         return
@@ -129,7 +133,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     const local = picked && this.modules.files.local.lookup(picked.fileDescriptor)
     if (local) {
       this.files.set(message.rid, local.address)
-      this.copies?.keep(local.address, local.file)
+      void this.copies?.keep(local.address, local.file)
     }
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.refused.delete(given.rid)

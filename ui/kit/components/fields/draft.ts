@@ -75,13 +75,16 @@ function usePart(dialog: DialogAround | null, part: string): void {
   }, [dialog, part])
 }
 
-/** State of a dialog that comes back with it, for what is no field of a stored record. Never for secrets. */
-export function useKept<Value>(name: string, initial: Value | (() => Value)): [Value, Dispatch<SetStateAction<Value>>] {
+/**
+ * State of a dialog that comes back with it, for what is no field of a stored record. Never for secrets. `begun` is what it holds at first
+ * where somebody has chosen that before the dialog was opened: he wants it back, too.
+ */
+export function useKept<Value>(name: string, initial: Value | (() => Value), begun?: Value): [Value, Dispatch<SetStateAction<Value>>] {
   const dialog = useContext(DialogContext)
   const [first] = useState(initial)
   const [value, setValue] = useState<Value>(() => {
     const left = dialog?.written.get(name)
-    return left ? (left.typed as Record<string, Value>)[name]! : first
+    return left ? (left.typed as Record<string, Value>)[name]! : (begun ?? first)
   })
   useEffect(() => {
     if (dialog) note(dialog, name, equal(value, first) ? {} : { [name]: value })
