@@ -110,3 +110,30 @@ test('a project is as far for who may not read all of its tasks as for everybody
   await daniel.getByTestId('projectProgress-progressBar').getByText('75%').waitFor()
   expect(await daniel.getByText('Find a house').count()).toBe(0)
 })
+
+test('a field that is being saved when the page goes is the same one when it is saved again', async () => {
+  const sara = await open('9121111111', 'Move')
+  const openFields = async () => {
+    await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
+    await sara.getByTestId('open-project-advanced-options').click()
+    await sara.getByTestId('project-custom-fields').click()
+  }
+  await openFields()
+  await sara.getByTestId('add-custom-field').click()
+  const title = sara.getByTestId('custom-field-title')
+  await title.fill('Van')
+  await sara.getByTestId('custom-field-type').click()
+  await sara.getByRole('option', { name: 'One-line text' }).click()
+  program.gateway.delay = 1000
+  const save = sara.getByTestId('submit-button').last()
+  await save.evaluate((button) => {
+    ;(button as HTMLElement).click()
+    location.reload()
+  })
+  await expect.poll(() => title.inputValue()).toBe('Van')
+  program.gateway.delay = 0
+  await save.click()
+  await title.waitFor({ state: 'detached' })
+  await openFields()
+  await sara.getByTestId('project-custom-fields-modal').getByText('Van').waitFor()
+})

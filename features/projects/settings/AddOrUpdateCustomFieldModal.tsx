@@ -5,7 +5,7 @@ import { capital } from '../../../app/texts'
 import { FormFieldType, hasColumn, readElements } from '../../../ui/elements/form/element'
 import { useGone } from '../../../ui/elements/use-gone'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
@@ -49,13 +49,17 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
     columns: readElements(field?.schema),
   })
+  /** Of a new one. A page that goes while it is being saved opens this again, and it must not become two fields. */
+  const [newTag, setNewTag] = useKept<string | undefined>('newTag', undefined)
   if (isGone) return null
 
   const isNamed = fields.title.trim() !== ''
   const save = () => {
     if (!isNamed) return false
-    const next = toDefinition({ ...fields, title: fields.title.trim() }, field, all)
-    return changeCustomFields(group.id, all, field ? all.map((one) => (one === field ? next : one)) : [...all, next])
+    const next = toDefinition({ ...fields, title: fields.title.trim() }, field, all, newTag)
+    if (!field) setNewTag(next.tag)
+    const others = all.filter(({ tag }) => !tag || tag !== next.tag)
+    return changeCustomFields(group.id, all, field ? all.map((one) => (one === field ? next : one)) : [...others, next])
   }
   const types: number[] = field && !TYPES.some((type) => type === field.type) ? [...TYPES, field.type] : [...TYPES]
   return (

@@ -76,8 +76,9 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
     const { fields, ...rights } = changes
     for (const [key, value] of Object.entries(rights)) await changeSetting(group.id, key, value)
     if (!fields) return
-    await amendSetting(group.id, SPECIAL_FIELDS, [{ from: seen.fields ?? [], to: fields }])
+    // Before the fields: where the page goes in between, this dialog is open again and has them still to save.
     await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
+    await amendSetting(group.id, SPECIAL_FIELDS, [{ from: seen.fields ?? [], to: fields }])
   }
   return (
     <ProjectSettingsDialogShell

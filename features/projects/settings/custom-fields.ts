@@ -48,6 +48,7 @@ export function toDefinition(
   { title, type, options, required, readOnlyForNonAdmins, columns }: FieldForm,
   before: CustomFieldDefinition | undefined,
   fields: readonly CustomFieldDefinition[],
+  tag = before?.tag ?? generateElementTag(fields.flatMap((field) => field.tag ?? [])),
 ): CustomFieldDefinition {
   if (type === FormFieldType.HEADER) return { type, title }
   return {
@@ -55,7 +56,7 @@ export function toDefinition(
     type,
     title,
     required,
-    tag: before?.tag ?? generateElementTag(fields.flatMap((field) => field.tag ?? [])),
+    tag,
     readOnlyForNonAdmins,
     ...(hasOptions(type) && {
       options: [
