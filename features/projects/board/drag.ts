@@ -59,16 +59,19 @@ export function useDropTarget<Edge>(
     event.stopPropagation()
     return dragged
   }
+  const over = (event: DragEvent) => {
+    const source = take(event)
+    if (!source) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'move'
+    setEdge(() => edgeOf(event, source))
+  }
   return {
     edge,
     props: {
-      onDragOver: (event: DragEvent) => {
-        const source = take(event)
-        if (!source) return
-        event.preventDefault()
-        event.dataTransfer.dropEffect = 'move'
-        setEdge(() => edgeOf(event, source))
-      },
+      // WebKit asks again only once the pointer moves on: what is let go of at once would be lost.
+      onDragEnter: over,
+      onDragOver: over,
       onDragLeave: (event: DragEvent) => {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setEdge(null)
       },
