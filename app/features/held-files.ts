@@ -97,7 +97,11 @@ async function sendFilesOf({ id, peerKey, answer, ...item }: Saved): Promise<voi
             () => true,
             () => false,
           ))
-        if (!hasArrived) await sendFileAs(rid, place, file)
+        if (!hasArrived) {
+          // Its message would say after a restart that it wasn't sent, though it is sent again from here.
+          await Api.prepareFile(file, false)
+          await sendFileAs(rid, place, file)
+        }
         files.delete(rid)
         await heldTable().delete(rid)
       }),

@@ -1,5 +1,5 @@
 import type { CoreConfig, Operations } from '../../api'
-import { parseBrandConfig } from '../modules/auth/brand-config'
+import { BRAND_CONFIGS, parseBrandConfig } from '../modules/auth/brand-config'
 import type { Platform } from '../modules/container/configuration'
 import { Modules } from '../modules/container/modules'
 import { asError, logWarning, setLogHandler } from '../runtime/log'
@@ -105,7 +105,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   const operations = generateApis(core)
 
   // Until the service has told its limits, those of the last run hold.
-  const known = modules.preferences.getString('brand_configs')
+  const known = modules.preferences.getString(BRAND_CONFIGS)
   modules.brandConfig = known === null ? null : parseBrandConfig(known)
   try {
     modules.start()

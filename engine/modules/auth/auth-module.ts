@@ -8,7 +8,7 @@ import type { Of } from '../../schema/codec'
 import { authKeyStorage } from '../container/api-module'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
-import { type BrandConfig, brandConfigJson, parseBrandConfig } from './brand-config'
+import { BRAND_CONFIGS, type BrandConfig, brandConfigJson, parseBrandConfig } from './brand-config'
 
 /** The steps of signing in. Some belong to other clients and are never entered here. */
 export const authStates = [
@@ -125,7 +125,7 @@ export class AuthModule extends CoreModule {
     const config = parseBrandConfig(await this.getBrandConfigsRaw())
     if (!config) throw new Error('Can not parse json.')
     this.modules.brandConfig = config
-    this.modules.preferences.putString('brand_configs', brandConfigJson(config))
+    this.modules.preferences.putString(BRAND_CONFIGS, brandConfigJson(config))
     return config
   }
 

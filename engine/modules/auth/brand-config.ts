@@ -1,5 +1,9 @@
 import { type Json, parseJson, parseLong, writeJson } from '../../../api/exact-json'
+import { lasting } from '../../../api/lasting'
 import { logError } from '../../runtime/log'
+
+/** Also after a login: an engine that knows no limits takes no file, and those that wait since the last run would be lost. */
+export const BRAND_CONFIGS = lasting('device', 'brand_configs')
 
 /** The business limits that the service sets for this brand. Amounts and sizes are whole numbers of any length. */
 export interface BrandConfig {

@@ -9,7 +9,13 @@ import { addOrUpdateSubmission } from './sending'
 
 test('answers wait for their files, but not once the phone was put away', async () => {
   const sendJsonMessage = vi.fn()
-  const others = { getUid: () => 1, getGroup: () => null, sendFileMessage: () => 0 as const, createExtString: () => ({}) as never }
+  const others = {
+    getUid: () => 1,
+    getGroup: () => null,
+    prepareFile: async () => {},
+    sendFileMessage: () => 0 as const,
+    createExtString: () => ({}) as never,
+  }
   applyOperations({ ...others, createRandomId: () => '7', sendJsonMessage })
   const elements = [{ tag: 'scan', type: FormFieldType.FILE }]
   const given = { scan: [holdFile(new File(['plan'], 'plan.txt')).rid] }
