@@ -17,6 +17,8 @@ const ACCEPTED = 0
 const TOO_LARGE = 1
 /** A picture that takes longer to read goes as a document. */
 const READ_WITHIN_MS = 20_000
+/** A disk that takes longer, or doesn't answer, keeps no file back: its copy follows. */
+const PREPARED_WITHIN_MS = 3000
 
 /** A picked file under the address by which the engine knows it from here on. */
 export interface Picked {
@@ -38,11 +40,13 @@ export class Files {
 
   /** Reads and copies a file ahead, for the next message that carries it. Without that both are done after it was sent. */
   async prepare(file: File, isPicture: boolean): Promise<void> {
-    const { files, messages } = this.modules
+    const { files, messages, surroundings } = this.modules
     if (!files.accepts(file.size)) return
     const address = files.local.register(file)
-    const [picture] = await Promise.all([isPicture ? this.read(file) : null, messages.copyFile(address, file)])
-    this.prepared.set(file, { address, picture })
+    const ready = Promise.all([isPicture ? this.read(file) : null, messages.copyFile(address, file)])
+    const late = new Promise<null>((resolve) => void surroundings.timers.after(PREPARED_WITHIN_MS, () => resolve(null)))
+    const done = await Promise.race([ready, late])
+    if (done) this.prepared.set(file, { address, picture: done[0] })
   }
 
   /** Takes the file unless it is larger than the service allows. */
