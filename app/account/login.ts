@@ -1,8 +1,10 @@
 import { Api } from '../../api'
 import { isLasting, keysOf } from '../../api/lasting'
+import { LOGIN } from '../../api/login'
 import { pageStorage } from '../../api/page-storage'
 import { endAccount } from '../../api/second-copy'
 import { createValue } from '../state'
+import { writeStored } from '../storage/local'
 import { whileOnline } from './online'
 
 /** Whether somebody is logged in. Before the engine runs, the last run's answer. */
@@ -54,6 +56,8 @@ const databases = () => import('../storage/database')
 /** Back to the login page, with nothing of the account left on the device. */
 export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   forgetLogin()
+  // Whoever closes the window now is out all the same: the next start finds nobody logged in, and deletes the rest.
+  writeStored(`prefs_${LOGIN.isLoggedIn}`, 'false')
   // Without a connection the session ends on the service's side later; here it ends now.
   const ended = isAccountDeleted ? undefined : Api.signOut().catch((error) => console.warn('The session could not be ended', error))
   await Promise.race([ended && whileOnline(ended), new Promise((done) => setTimeout(done, ANSWER_WITHIN))])

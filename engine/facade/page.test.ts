@@ -57,6 +57,16 @@ test('while somebody is logged in the start deletes nothing; without a login not
   expect((await left()).filter((name) => !name?.startsWith('prefs_'))).toEqual(['night-mode'])
 })
 
+test('whoever closes the window while he signs out leaves nothing behind, either', async () => {
+  close()
+  logIn()
+  localStorage.setItem('prefs_auth_uid', '7')
+  localStorage.setItem('kv_users_2', 'Daniel')
+  localStorage.setItem('prefs_auth_yes', 'false')
+  await pageSurroundings().prepare()
+  expect((await left()).filter((name) => name !== 'lasting-names')).toEqual(['night-mode'])
+})
+
 test('what no update would reach any more is deleted, but for what only this device has', async () => {
   close()
   localStorage.setItem('form-draft g1', '{"salary":"1000"}')

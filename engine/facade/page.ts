@@ -1,5 +1,5 @@
-import { isLasting, lasting } from '../../api/lasting'
-import { LOGIN } from '../../api/login'
+import { isLasting, keysOf, lasting } from '../../api/lasting'
+import { LOGIN, storedUid } from '../../api/login'
 import { forgetRefused, hasRefused } from '../../api/refused'
 import { endAccount } from '../../api/second-copy'
 import { isUsable } from '../modules/storage/storage-module'
@@ -57,6 +57,8 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
       // Also where the login was lost alone, as by a damaged profile: the next person would read what the databases hold.
       const preferences = new JsPreferencesStorage(new Store(storage))
       const isLoggedOut = !preferences.getBool(LOGIN.isLoggedIn, false)
+      // The page went while somebody signed out.
+      if (isLoggedOut && storedUid()) for (const key of keysOf(storage)) if (!isLasting(key, true)) storage.removeItem(key)
       if (!isLoggedOut && storage.getItem(WIPING) === null && isUsable(preferences)) return
       // Of whoever is logged in stays what only this device has, whatever was begun before.
       const isDone = await deleteDatabases(isLoggedOut)
