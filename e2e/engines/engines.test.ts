@@ -27,6 +27,28 @@ const tornTexts = (page: Page) =>
     return torn
   })
 
+/** How far something that somebody reads in a list moves when others come and go above it. */
+const moveWhileReading = (page: Page) =>
+  page.evaluate(async () => {
+    const rest = () => new Promise((resolve) => setTimeout(resolve, 400))
+    const row = () => Object.assign(document.createElement('p'), { textContent: 'news', style: 'height: 50px; margin: 0' })
+    const list = Object.assign(document.createElement('div'), { style: 'position: fixed; inset: 0; overflow-y: auto' })
+    list.append(...Array.from({ length: 50 }, row))
+    document.body.append(list)
+    list.scrollTop = 1010
+    await rest()
+    const read = list.children[21]!
+    const moves: number[] = []
+    const before = read.getBoundingClientRect().top
+    for (const change of [() => list.prepend(row(), row()), () => list.firstElementChild!.remove()]) {
+      change()
+      await rest()
+      moves.push(read.getBoundingClientRect().top - before)
+    }
+    list.remove()
+    return moves
+  })
+
 test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (engine, { skip }) => {
   skip(Boolean(process.env.MISSING_ENGINES?.includes(engine)), 'not on this machine')
   const program = await startProgram({}, engine)
@@ -76,6 +98,7 @@ test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (
   await page.getByTestId('move-up').click()
   await first.filter({ hasText: 'Dig' }).waitFor()
   expect(await tornTexts(page)).toEqual([])
+  expect(await moveWhileReading(page)).toEqual([0, 0])
 
   await page.getByTestId('drawerButton').first().click()
   await page.getByText('کیف پول', { exact: true }).click()

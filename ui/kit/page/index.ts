@@ -3,6 +3,7 @@ import { followEarlyKeys, isEarly } from './early-keys'
 import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
 import { followPresses, isEndOfWord, isSecondEnter, isSecondPress } from './presses'
+import { keepReadingPlace } from './reading-place'
 import { followScrolling } from './scrolling'
 import { followTyping } from './undo'
 
@@ -37,6 +38,7 @@ export function listenToPage(): () => void {
     followPresses, // ends a press that was kept
     followTyping, // undoes what was typed
     followScrolling, // scrolls text that takes no focus
+    keepReadingPlace, // where the browser doesn't
   ]
   window.addEventListener('keydown', (event) => (KEPT_KEYS.some((isKept) => isKept(event)) ? keep(event) : noteKey(event)), options)
   window.addEventListener(
