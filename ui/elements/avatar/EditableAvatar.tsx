@@ -4,8 +4,8 @@ import { checkOnline } from '../../../app/failures'
 import { ask } from '../../../app/modals'
 import { Avatar } from '../../kit/components/Avatar'
 import type { AvatarSize } from '../../kit/components/avatar-styles'
+import { useKept } from '../../kit/components/fields/draft'
 import { IconButton } from '../../kit/components/IconButton'
-import { useModal } from '../../kit/hooks/modal'
 import { CameraIcon, DeleteIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
 import { useKitTexts } from '../../kit/texts'
@@ -37,10 +37,10 @@ export function EditableAvatar({
   const intl = useIntl()
   const input = useRef<HTMLInputElement>(null)
   const [isShown, setShown] = useState(false)
-  const editing = useModal<File>()
-  const pick = (file: File | undefined) => {
-    if (file?.type.startsWith('image/')) editing.openModal(file)
-  }
+  const [picked, setPicked] = useKept<File | null>('avatar', null)
+  /** Stays while its dialog fades out. */
+  const cut = useRef(picked)
+  cut.current = picked ?? cut.current
   const corner = 'absolute size-8 bg-background-backgroundPaper shadow-2'
   const avatar = <Avatar size={size} src={bigAvatar} name={name} placeholder={placeholder} icon={icon} />
   return (
@@ -59,7 +59,8 @@ export function EditableAvatar({
         hidden
         data-testid="avatar-file"
         onChange={(event) => {
-          pick(event.target.files?.[0])
+          const file = event.target.files?.[0]
+          if (file?.type.startsWith('image/')) setPicked(file)
           // The same picture may be chosen again.
           event.target.value = ''
         }}
@@ -83,9 +84,9 @@ export function EditableAvatar({
           <DeleteIcon color="error" className="w-4.5" />
         </IconButton>
       )}
-      {editing.modalProps.extraData && (
+      {cut.current && (
         <Suspense>
-          <EditAvatarModal {...editing.modalProps} imageSource={editing.modalProps.extraData} onChange={onChange} />
+          <EditAvatarModal isOpen={picked !== null} closeModal={() => setPicked(null)} imageSource={cut.current} onChange={onChange} />
         </Suspense>
       )}
       {bigAvatar && <PictureView src={bigAvatar} name={name ?? ''} isOpen={isShown} onClose={() => setShown(false)} />}
