@@ -90,11 +90,15 @@ test('a long post is written, read in full and sent on', async () => {
   await sara.keyboard.press('Enter')
   await sara.keyboard.type('sell')
 
-  // What was written so far is there again after the page was closed.
+  // What was written and picked so far is there again after the page was closed.
+  const dot = Buffer.from('R0lGODlhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs=', 'base64')
+  const picture = sara.getByTestId('long-post-body').locator('img')
+  await sara.getByTestId('long-post-modal').locator('input[type=file]').setInputFiles({ name: 'a.gif', mimeType: 'image/gif', buffer: dot })
+  await picture.waitFor()
+  await expect.poll(() => sara.evaluate(() => localStorage.getItem('open-dialogs'))).toContain('kept-file')
   await sara.reload()
-  await sara.getByTestId('speed-dial').click()
-  await sara.getByTestId('compose-long-post').click()
   await expect.poll(() => sara.getByTestId('long-post-title').inputValue()).toBe('Next month')
+  await picture.waitFor()
   await sara.getByTestId('long-post-send').click()
   await isGone(sara, 'long-post-modal')
 
@@ -102,6 +106,7 @@ test('a long post is written, read in full and sent on', async () => {
   const post = daniel.getByTestId('read-long-post')
   await post.waitFor()
   await expect.poll(() => post.locator('strong').innerText()).toBe('Monday')
+  expect(await post.locator('img').count()).toBe(1)
   await expect.poll(() => post.locator('li').allInnerTexts()).toEqual(['buy', 'sell'])
   await daniel.getByTestId('close-modal').click()
   await isGone(daniel, 'read-long-post')

@@ -3,7 +3,6 @@ import type { ChatTarget } from '../../../app/chat/chat'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
-import { useChat } from '../../conversation/chat-context'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { IconButton } from '../../kit/components/IconButton'
 import { AddIcon } from '../../kit/icons'
@@ -16,14 +15,13 @@ import { speedDialEntries } from './speed-dial'
 export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
   const intl = useIntl()
   const text = useKitTexts()
-  const chat = useChat()
   const { peer, parentId } = target
   const group = useGroup(isGroupPeer(peer) ? peer.id : null)
   const longPost: MenuCommand = {
     textId: 'compose.longPost',
     icon: 'LongPost',
     testId: 'compose-long-post',
-    run: () => openModal('longPost', { chat, target }),
+    run: () => openModal('longPost', { target }),
   }
   const entries = [...(parentId ? [] : speedDialEntries(peer, group)), longPost]
   // Until a group's details are here nobody knows what else its administrator will find.

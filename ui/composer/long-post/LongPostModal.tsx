@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type LongPostImageArg } from '../../../api'
-import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { type ChatTarget, chatAt } from '../../../app/chat/chat'
+import { conversation } from '../../../app/chat/conversation'
 import { getImageDimensions } from '../../../app/chat/picture'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
@@ -10,6 +11,7 @@ import { tell } from '../../../app/notices'
 import { agreed, postText, replaceText } from '../../../app/own-requests'
 import { capital, percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
+import { useKept } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { useKitTexts } from '../../kit/texts'
@@ -26,7 +28,6 @@ type LongPost = Extract<UiContent, { content: 'longpost' }>
 declare module '../../../app/modals' {
   interface Modals {
     longPost: {
-      chat: Pick<Chat, 'sendLongPost'>
       target: ChatTarget
       /** A sent post that is to be changed. */
       edited?: { rid: string; post: LongPost }
@@ -61,17 +62,18 @@ const withIds = <Node extends PostNode>(node: Node, ids: ReadonlyMap<string, Lon
 }
 
 /** Writes a long post, or changes one. It stays open until the post is on its way; what is written outlives the page. */
-export default function LongPostModal({ isOpen, onClose, chat, target, edited }: DialogProps<'longPost'>) {
+export default function LongPostModal({ isOpen, onClose, target, edited }: DialogProps<'longPost'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const kit = useKitTexts()
   const stored = edited?.post.imageMap ?? {}
   const [sent] = useState(() => edited && { rid: edited.rid, images: Object.keys(stored) })
   const [original] = useState(() => edited && fieldsOf(edited.post))
-  const [first] = useState<PostFields>(() => loadPostDraft(target, sent) ?? original ?? EMPTY)
+  const [picked, setPicked] = useKept<readonly (readonly [id: string, file: File])[]>('pictures', [])
+  const files = useMemo(() => new Map(picked), [picked])
+  const [first] = useState<PostFields>(() => loadPostDraft(target, sent, [...files.keys()]) ?? original ?? EMPTY)
   const [post, setPost] = useState(first)
   const [editor] = useState(createPostEditor)
-  const [files, setFiles] = useState<ReadonlyMap<string, File>>(new Map())
   const uploaded = useRef(new Map<string, LongPostImageArg>())
   const [progress, setProgress] = useState<number | null>(null)
   const [isSending, setSending] = useState(false)
@@ -83,14 +85,14 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   const isClosed = useRef(false)
   useEffect(() => {
     if (post === first) return
-    const keep = () => !isSent.current && !isClosed.current && keepPostDraft(target, post, sent)
+    const keep = () => !isSent.current && !isClosed.current && keepPostDraft(target, post, sent, [...files.keys()])
     const timer = setTimeout(keep, 500)
     window.addEventListener('pagehide', keep)
     return () => {
       clearTimeout(timer)
       window.removeEventListener('pagehide', keep)
     }
-  }, [post, first, sent, target])
+  }, [post, first, sent, target, files])
 
   const addPictures = async (picked: File[]) => {
     for (const file of picked) {
@@ -101,7 +103,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         continue
       }
       const id = Api.createRandomId()
-      setFiles((before) => new Map(before).set(id, file))
+      setPicked((before) => [...before, [id, file]])
       insertImage(editor, id)
     }
   }
@@ -149,6 +151,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         const seen = postText(edited.post.title, edited.post.body)
         await agreed([replaceText('editJsonMessage', [target.peer, edited.rid, json], { words, seen, draft: postDraftKey(target, sent) })])
       } else {
+        const chat = chatAt(target) ?? conversation
         chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
         keepPostDraft(target, null, sent)
       }
@@ -177,7 +180,8 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         onClose()
       }}
       hasChanges={hasChanges}
-      isKept={!isSending && files.size === 0}
+      // The text is, without pictures also when the dialog isn't.
+      {...(files.size === 0 && { isKept: !isSending })}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.longPost.modalTitle"

@@ -43,22 +43,28 @@ const DRAFT = lasting('account', 'long-post ')
 export const postDraftKey = ({ peer, parentId, receiverId }: ChatTarget, sent?: SentPost) =>
   `${DRAFT}${peer.key} ${sent?.rid ?? parentId ?? ''} ${receiverId ?? ''}`
 
-/** What was written of a post and not sent yet. It stays on this device; new pictures have to be picked again. */
-export function loadPostDraft(target: ChatTarget, sent?: SentPost): PostFields | null {
+/** A text without the pictures that aren't at hand. */
+const withPictures = (html: string, ids: readonly string[]): string =>
+  html.replace(/<img [^>]*>/g, (picture) => (ids.some((id) => picture.includes(id)) ? picture : ''))
+
+/**
+ * What was written of a post and not sent yet. It stays on this device; new pictures only as long as the dialog is open, which keeps their
+ * files. `pictures` names those that are at hand, besides what was sent.
+ */
+export function loadPostDraft(target: ChatTarget, sent?: SentPost, pictures: readonly string[] = []): PostFields | null {
   const stored = Api.preferencesGetString(postDraftKey(target, sent))
   if (!stored) return null
   try {
     const { title, body, source, sourceLink } = JSON.parse(stored) as Record<keyof PostFields, string>
-    return { title, body: parseLongPostHtml(body), source, sourceLink }
+    return { title, body: parseLongPostHtml(withPictures(body, [...(sent?.images ?? []), ...pictures])), source, sourceLink }
   } catch (error) {
     console.warn('An unfinished post is unreadable', error)
     return null
   }
 }
 
-export function keepPostDraft(target: ChatTarget, post: PostFields | null, sent?: SentPost): void {
+export function keepPostDraft(target: ChatTarget, post: PostFields | null, sent?: SentPost, pictures: readonly string[] = []): void {
   const isEmpty = !post || (!post.title && !post.source && !post.sourceLink && summaryOf(post.body) === '...' && post.body.length < 2)
-  const isKept = (picture: string) => sent?.images.some((id) => picture.includes(id))
-  const body = post && serializeLongPost(post.body).replace(/<img [^>]*>/g, (picture) => (isKept(picture) ? picture : ''))
+  const body = post && withPictures(serializeLongPost(post.body), [...(sent?.images ?? []), ...pictures])
   Api.preferencesPutString(postDraftKey(target, sent), isEmpty ? null : JSON.stringify({ ...post, body }))
 }

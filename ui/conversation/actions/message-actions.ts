@@ -15,7 +15,7 @@ import { isBare } from '../row/look'
 export interface MessagePlace {
   message: UiMessage
   /** The conversation or discussion that shows it. */
-  chat: Pick<Chat, 'target' | 'messages' | 'clearSelected' | 'openReply' | 'startEdit' | 'sendLongPost'>
+  chat: Pick<Chat, 'target' | 'messages' | 'clearSelected' | 'openReply' | 'startEdit'>
   group: JsGroup | null
   /** The own user may write there. */
   canWrite: boolean
@@ -100,7 +100,7 @@ export function messageActions({
         testId: 'message-edit',
         run: () => {
           chat.clearSelected()
-          if (content.content === 'longpost') openModal('longPost', { chat, target, edited: { rid: message.rid, post: content } })
+          if (content.content === 'longpost') openModal('longPost', { target, edited: { rid: message.rid, post: content } })
           else chat.startEdit(message)
         },
       },
