@@ -1,5 +1,6 @@
 import { useId, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { Api } from '../../api'
 import type { Attempt } from '../../app/features/attempt'
 import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
@@ -134,7 +135,12 @@ function AnswerField({
             {...shared}
             value={null}
             hasFailed={hasFailed}
-            onChange={(file) => file && attempt.attach(id, file)}
+            onChange={async (file) => {
+              if (!file) return
+              // A page that goes before the file is copied would leave an answer without it.
+              await Api.prepareFile(file, false)
+              attempt.attach(id, file)
+            }}
             hint={intl.formatMessage({ id: answer?.f_id ? 'form.onlyOneFile' : 'uploadFile' })}
           />
         </>
@@ -159,6 +165,8 @@ function SentFile({ rid, onRemove }: { rid: string; onRemove: () => void }) {
       <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
       {state === 'pending' ? (
         <Spinner className="size-5" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
+      ) : state === 'error' ? (
+        <span className="text-error text-xs">{intl.formatMessage({ id: 'message.notSent' })}</span>
       ) : (
         content && <CheckIcon color="success" />
       )}

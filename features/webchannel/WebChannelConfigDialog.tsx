@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { useGroup } from '../../app/peers/live'
 import { Failure } from '../../ui/kit/components/Failure'
+import { useKept } from '../../ui/kit/components/fields/draft'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -16,7 +17,7 @@ export default function WebChannelConfigDialog({ isOpen, onClose, gid }: DialogP
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
-  const [url, setUrl] = useState(() => (group && addressOf(group)) ?? '')
+  const [url, setUrl] = useKept('url', () => (group && addressOf(group)) ?? '')
   const [secretKey, setSecretKey] = useState('')
   const [showError, setShowError] = useState(false)
   const address = url.trim()

@@ -34,8 +34,8 @@ export function addressOf(group: JsGroup): string | null {
 }
 
 export async function saveAddress(gid: number, url: string, secretKey: string): Promise<void> {
-  await changeSetting(gid, ADDRESS, JSON.stringify({ url }))
-  await changeSetting(gid, SECRET, secretKey)
+  // In one moment: a page that goes in between would leave the new address with the old key.
+  await Promise.all([changeSetting(gid, ADDRESS, JSON.stringify({ url })), changeSetting(gid, SECRET, secretKey)])
 }
 
 /** What the program's own address says to the page goes along; the category belongs to the conversation list. */

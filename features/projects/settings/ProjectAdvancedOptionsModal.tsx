@@ -74,11 +74,10 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
   const chosen = settings.fields
   const save = async () => {
     const { fields, ...rights } = changes
-    for (const [key, value] of Object.entries(rights)) await changeSetting(group.id, key, value)
-    if (!fields) return
-    // Before the fields: where the page goes in between, this dialog is open again and has them still to save.
-    await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
-    await amendSetting(group.id, SPECIAL_FIELDS, [{ from: seen.fields ?? [], to: fields }])
+    // The fields come last: where the page goes in between, this dialog is open again and has them still to save.
+    const others = { ...rights, ...(fields && { 'meta-task-relationships': fields.includes('relationship') }) }
+    await Promise.all(Object.entries(others).map(([key, value]) => changeSetting(group.id, key, value)))
+    if (fields) await amendSetting(group.id, SPECIAL_FIELDS, [{ from: seen.fields ?? [], to: fields }])
   }
   return (
     <ProjectSettingsDialogShell

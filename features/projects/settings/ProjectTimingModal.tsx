@@ -12,9 +12,7 @@ export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, d
     'meta-start-date': dateOf(group, 'meta-start-date'),
     'meta-due-date': dateOf(group, 'meta-due-date'),
   })
-  const save = async () => {
-    for (const [key, time] of Object.entries(changes)) await changeSetting(group.id, key, time ? BigInt(time) : null)
-  }
+  const save = () => Promise.all(Object.entries(changes).map(([key, time]) => changeSetting(group.id, key, time ? BigInt(time) : null)))
   return (
     <ProjectSettingsDialogShell
       isOpen={isOpen}
