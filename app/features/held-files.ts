@@ -39,6 +39,23 @@ const heldFiles = (): Promise<Map<string, File>> =>
     }
   })())
 
+/** Names of files that aren't on the disk, by their ids. What an earlier page has left here is lost. */
+const COPYING = lasting('account', 'files-being-held')
+const MOST_COPYING = 100
+const copying = (): [rid: string, name: string][] => readStoredJson(COPYING, [])
+const keepCopying = (files: readonly (readonly [string, string])[]): void =>
+  void (files.length > 0 ? writeStored(COPYING, JSON.stringify(files.slice(-MOST_COPYING))) : removeStored(COPYING))
+
+let copied: Promise<unknown> = Promise.resolve()
+/** Resolves once all that was picked is on the disk, or can't be. */
+export const whenFilesHeld = (): Promise<unknown> => copied
+
+/** The names of files that went with an earlier page, by their ids. */
+export async function lostFiles(): Promise<ReadonlyMap<string, string>> {
+  const files = await heldFiles()
+  return new Map(copying().filter(([rid]) => !files.has(rid)))
+}
+
 /** Keeps a file for an answer that isn't saved yet. The id by which that names it is there at once. */
 export function holdFile(file: File): { rid: string; kept: Promise<void> } {
   if (file.size > (Number(BrandConfigsStore.getState()?.max_file_size) || Number.POSITIVE_INFINITY)) throw new FileTooLarge()
@@ -47,11 +64,17 @@ export function holdFile(file: File): { rid: string; kept: Promise<void> } {
     // Whoever asks for it from now on finds it.
     const files = await heldFiles()
     files.set(rid, file)
-    await storeFile(file, (stored) => heldTable().put({ rid, heldAt: Date.now(), ...stored })).catch((error) =>
-      console.warn('A file of an unsaved answer is not stored', error),
-    )
+    try {
+      await storeFile(file, (stored) => heldTable().put({ rid, heldAt: Date.now(), ...stored }))
+      keepCopying(copying().filter(([one]) => one !== rid))
+    } catch (error) {
+      console.warn('A file of an unsaved answer is not stored', error)
+    }
   }
-  return { rid, kept: keep() }
+  keepCopying([...copying(), [rid, file.name]])
+  const kept = keep()
+  copied = Promise.all([copied, kept])
+  return { rid, kept }
 }
 
 /** The files among these that are still held, as their messages will be. */

@@ -1,5 +1,6 @@
 import type { JsGroup } from '../../../api'
 import { lasting } from '../../../api/lasting'
+import { lostFiles } from '../../../app/features/held-files'
 import { setting } from '../../../app/peers/group'
 import { tellDeleted } from '../../../app/refusals'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
@@ -36,7 +37,13 @@ export async function loadDraft(key: string): Promise<Answers | null> {
       removeStored(lateKey(key))
     }
     const stored = readJson(late ?? (await SharedDB.getTempData(key))?.data, null)
-    return isRecord(stored) ? (stored as Answers) : null
+    if (!isRecord(stored)) return null
+    const lost = await lostFiles()
+    // The form isn't sent without them: they have to be picked again.
+    const found = (answer: unknown) => (lost.has(answer as string) ? { name: lost.get(answer as string)! } : answer)
+    return Object.fromEntries(
+      Object.entries(stored).map(([tag, value]) => [tag, Array.isArray(value) ? value.map(found) : value]),
+    ) as Answers
   } catch (error) {
     console.warn('The unsent form can not be read', error)
     return null

@@ -5,6 +5,7 @@ import { applyOperations } from '../../../api'
 import { holdFile } from '../../../app/features/held-files'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormFieldType } from '../../../ui/elements/form/element'
+import { loadDraft, saveDraft } from './drafts'
 import { addOrUpdateSubmission } from './sending'
 
 test('answers wait for their files, but not once the phone was put away', async () => {
@@ -25,4 +26,19 @@ test('answers wait for their files, but not once the phone was put away', async 
   Object.defineProperty(document, 'hidden', { value: true })
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.waitFor(() => expect(sendJsonMessage.mock.calls[0]![1]).toContain('7'))
+})
+
+test('a file that there was no room for has to be picked again after a reload', async () => {
+  applyOperations({ createRandomId: () => '8' })
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const { rid, kept } = holdFile(new File(['plan'], 'plan.txt'))
+  await kept
+  full.mockRestore()
+  await saveDraft('g4', { scan: [rid] })
+  expect(await loadDraft('g4')).toEqual({ scan: ['8'] })
+  vi.resetModules()
+  const next = await import('./drafts')
+  expect(await next.loadDraft('g4')).toEqual({ scan: [{ name: 'plan.txt' }] })
 })

@@ -2,7 +2,7 @@ import { Api } from '../../../api'
 import { type Json, writeJson } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
 import { tellFailure } from '../../../app/failures'
-import { sendHeldFiles } from '../../../app/features/held-files'
+import { sendHeldFiles, whenFilesHeld } from '../../../app/features/held-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
 import { tell } from '../../../app/notices'
@@ -85,8 +85,9 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   const keep = () => Promise.all([saveDraft(key, given, edited !== null), edited && saveDraft(seenKey(key), seen, true)])
   SendingStore.change((gids) => [...gids, peer.id])
   try {
-    // Files may take long, and the page may be closed meanwhile. Nothing here waits for the disk: a page that goes wouldn't get past that.
+    // Files may take long, and the page may be closed meanwhile. Where all of them are on the disk, nothing here waits for it.
     void keep()
+    await whenFilesHeld()
     const { to: fields, from } = cellsOf(form)
     await arrival(sendHeldFiles(place, writeJson(fields)))
     const data = { content: { fields } as unknown as Json }
