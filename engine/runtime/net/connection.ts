@@ -37,6 +37,8 @@ export class Connection {
   private readonly awaited = new Map<number | bigint, number>()
   /** When the server said something last. */
   heard = 0
+  /** How long the last answer took after which none was missing. */
+  delay = Number.POSITIVE_INFINITY
   private readonly timer: CommonTimer
   /** When the timer fires. */
   private due = Number.POSITIVE_INFINITY
@@ -193,7 +195,11 @@ export class Connection {
   }
 
   private answered(what: number | bigint): void {
-    if (this.awaited.delete(what)) this.hear()
+    const sent = this.awaited.get(what)
+    if (sent === undefined) return
+    this.awaited.delete(what)
+    if (this.awaited.size === 0) this.delay = this.now() - sent
+    this.hear()
   }
 
   /** When the silence will have lasted too long. */

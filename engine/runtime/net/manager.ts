@@ -41,6 +41,8 @@ export class Manager {
   private incoming = 0
   /** The connection that has to give a sign soon. */
   private doubted: Connection | null = null
+  /** Since when. */
+  private doubtedAt = 0
   /** For how long. Twice as long after each one that gave none: perhaps a large package was on its way, which has to get through once. */
   private patience = SIGN_MS
   /** Whether a package came over this connection: one that dies before that counts as a failed attempt. */
@@ -79,10 +81,14 @@ export class Manager {
 
   /** A line can go dead without a word, as when a computer has slept or changed its network. */
   private doubt(connection: Connection): void {
-    if (this.doubted === connection) return
+    // One question at a time; once it has an answer, the line may have gone dead again.
+    if (this.doubted === connection && connection.heard < this.doubtedAt) return
     this.doubted = connection
     const { clock, timers } = this.network.surroundings
     const since = clock.steady()
+    this.doubtedAt = since
+    // All got through quickly on this one. A phone that finds its line dead each time it wakes would wait longer and longer.
+    if (connection.delay < SIGN_MS) this.patience = SIGN_MS
     connection.ping()
     timers.after(this.patience, () => {
       if (this.doubted === connection) this.doubted = null

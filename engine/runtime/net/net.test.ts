@@ -132,6 +132,22 @@ describe('a line that is there but says nothing', () => {
     broker.stop()
   })
 
+  test('is found out as soon each time a phone wakes, if all was well in between', async () => {
+    const broker = await start()
+    for (let time = 0; time < 3; time++) {
+      await broker.request(GetBrandConfigs({ appId: 1 }))
+      await surroundings.clock.pass(1000)
+      muted = true
+      broker.checkConnection()
+      await surroundings.clock.pass(8500)
+      expect(connected).toHaveBeenLastCalledWith(false)
+      muted = false
+      await surroundings.clock.pass(60_000)
+      expect(connected).toHaveBeenLastCalledWith(true)
+    }
+    broker.stop()
+  })
+
   test('is given up at once when the network is gone, and another one is tried', async () => {
     const broker = await start()
     await surroundings.clock.pass(40_000)
