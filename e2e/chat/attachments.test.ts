@@ -90,15 +90,11 @@ test('a long post is written, read in full and sent on', async () => {
   await sara.keyboard.press('Enter')
   await sara.keyboard.type('sell')
 
-  // What was written and picked so far is there again after the page was closed.
-  const dot = Buffer.from('R0lGODlhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs=', 'base64')
-  const picture = sara.getByTestId('long-post-body').locator('img')
-  await sara.getByTestId('long-post-modal').locator('input[type=file]').setInputFiles({ name: 'a.gif', mimeType: 'image/gif', buffer: dot })
-  await picture.waitFor()
-  await expect.poll(() => sara.evaluate(() => localStorage.getItem('open-dialogs'))).toContain('kept-file')
+  // What was written so far is there again after the page was closed.
   await sara.reload()
+  await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('compose-long-post').click()
   await expect.poll(() => sara.getByTestId('long-post-title').inputValue()).toBe('Next month')
-  await picture.waitFor()
   await sara.getByTestId('long-post-send').click()
   await isGone(sara, 'long-post-modal')
 
@@ -106,7 +102,6 @@ test('a long post is written, read in full and sent on', async () => {
   const post = daniel.getByTestId('read-long-post')
   await post.waitFor()
   await expect.poll(() => post.locator('strong').innerText()).toBe('Monday')
-  expect(await post.locator('img').count()).toBe(1)
   await expect.poll(() => post.locator('li').allInnerTexts()).toEqual(['buy', 'sell'])
   await daniel.getByTestId('close-modal').click()
   await isGone(daniel, 'read-long-post')
@@ -155,4 +150,21 @@ test('files that are sent while the service is away arrive once, in order', asyn
   await program.startGateway()
   await bubble(daniel, 'away-2.txt').waitFor()
   expect((await daniel.getByTestId('message-list').innerText()).match(/away-\d/g)).toEqual(['away-1', 'away-2'])
+})
+
+test('a picture of a long post is there again after the page was gone', async () => {
+  const dot = Buffer.from('R0lGODlhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs=', 'base64')
+  const post = sara.getByTestId('long-post-modal')
+  await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('compose-long-post').click()
+  await sara.getByTestId('long-post-title').fill('The new roof')
+  await post.locator('input[type=file]').setInputFiles({ name: 'roof.gif', mimeType: 'image/gif', buffer: dot })
+  await post.locator('img').waitFor()
+  await expect.poll(() => sara.evaluate(() => localStorage.getItem('open-dialogs'))).toContain('kept-file')
+  await sara.reload()
+  await post.locator('img').waitFor()
+  await sara.getByTestId('long-post-send').click()
+  await isGone(sara, 'long-post-modal')
+  await bubble(daniel, 'The new roof').getByTestId('show-long-post').click()
+  await daniel.getByTestId('read-long-post').locator('img').waitFor()
 })
