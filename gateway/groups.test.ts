@@ -145,6 +145,9 @@ describe('members', () => {
     ali.call(rpc.LeaveAndDelete({ groupPeer: group.groupPeer }))
     expect(ali.updates.at(-1)?.$).toBe('ChatDelete')
     expect(sara.updates).toContainEqual(expect.objectContaining({ $: 'GroupOwnerChanged', userId: sara.id }))
+    // It doesn't move up in anybody's list, on a new device either.
+    const [dialog] = sara.call(messages.LoadDialogs({ minDate: -1, limit: 1 })).dialogs
+    expect(dialog!.sortDate).toBeLessThan(dialog!.date)
     // The interface sends these together; they must all come to an end.
     omid.call(rpc.LeaveAndDelete({ groupPeer: group.groupPeer }))
     omid.call(messages.DeleteChat({ peer: group.peer }))

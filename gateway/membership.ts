@@ -1,5 +1,6 @@
 import {
   type MapValue,
+  type MessageContentUnion,
   ServiceExGroupCreated,
   type ServiceExUnion,
   ServiceExUserInvited,
@@ -38,6 +39,9 @@ import { randomLong, randomToken, refuse, type Service } from './service'
 
 // How people come into groups and leave them, and what everybody is told of it.
 
+/** Programs leave a conversation in its place when this comes. */
+export const LEFT = ServiceMessage({ text: 'Left the group', ext: ServiceExUserLeft({}) })
+
 export interface NewGroup {
   title: string
   type: WireGroupType
@@ -72,9 +76,12 @@ export function createGroup(service: Service, given: NewGroup): GroupRow {
 }
 
 const announce = (service: Service, group: GroupRow, sender: number, text: string, ext: ServiceExUnion, only?: number) =>
+  inform(service, group, sender, ServiceMessage({ text, ext }), only)
+
+const inform = (service: Service, group: GroupRow, sender: number, content: MessageContentUnion, only?: number) =>
   post(service, groupKey(group.id), {
     sender,
-    content: ServiceMessage({ text, ext }),
+    content,
     audience: only === undefined ? EVERYBODY : ONLY_RECEIVER,
     receiver: only,
   })
@@ -141,7 +148,7 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
   tellMember(service, group, member, undefined)
   service.presence.tellGroup(groupId)
   if (!settingsOf(group).showJoinLeaveMessages) return
-  if (user === by) announce(service, group, user, 'Left the group', ServiceExUserLeft({}))
+  if (user === by) inform(service, group, user, LEFT)
   else announce(service, group, by, 'Removed a member', ServiceExUserKicked({ kickedUid: user }))
 }
 

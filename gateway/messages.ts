@@ -428,11 +428,14 @@ export function deletedWithin(service: Service, chat: Chat, rows: MessageRow[]):
   )
 }
 
-export const lastMessage = (service: Service, reader: number, chat: Chat): MessageRow | undefined =>
+/** `except` names a content that doesn't count. */
+export const lastMessage = (service: Service, reader: number, chat: Chat, except?: MessageContentUnion): MessageRow | undefined =>
   service.store.get<MessageRow>(
-    `SELECT * FROM messages WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) ORDER BY date DESC LIMIT 1`,
+    `SELECT * FROM messages
+     WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) AND content IS NOT ?6 ORDER BY date DESC LIMIT 1`,
     ...viewOf(service, reader, chat),
     chat.group !== undefined && isConversation(chat.group),
+    except && writeContent(except),
   )
 
 /** Unread messages of others, and the date of the first. */

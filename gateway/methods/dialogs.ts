@@ -8,7 +8,7 @@ import { chatOfKey, type DialogRow, dialogOf, groupKey, namedChat, openDialog, p
 import { hiddenSize } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
-import { openChildren } from '../membership'
+import { LEFT, openChildren } from '../membership'
 import { contentFor, lastMessage, othersMarks, stateOfMessage, unreadOf } from '../messages'
 import { usersSeenBy } from '../people'
 import { type Context, fitting } from '../service'
@@ -43,7 +43,7 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
   return Dialog({
     peer: peerSeenBy(row.chat, me),
     unreadCount: unread.count,
-    sortDate: last?.date ?? row.cleared,
+    sortDate: lastMessage(service, me, chat, LEFT)?.date ?? row.cleared,
     senderUid: last?.sender ?? 0,
     rid: BigInt(last?.rid ?? 0),
     date: last?.date ?? row.cleared,
