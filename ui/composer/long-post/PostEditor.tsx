@@ -11,7 +11,7 @@ import { useFileUrl } from '../../kit/components/fields/FileField'
 import { BoldIcon, ChevronDownIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
 import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
-import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, toggleBlock, toggleMark } from './editor'
+import { type PostEditor as Editor, insertLink, isActive, isMarked, isOnPicture, removeLink, toggleBlock, toggleMark } from './editor'
 import { BLOCK_STYLES, directionOf, marked, usePostImage } from './LongPostBody'
 
 /** What the pictures in the text are: picked now, or there before. */
@@ -46,7 +46,13 @@ export function PostEditor({
 }) {
   const onKeyDown = (event: KeyboardEvent) => {
     const mark = KEYS[letterOf(event)]
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || !mark) return
+    const isCommand = event.ctrlKey || event.metaKey
+    // Chromium lets nobody write where a picture was pressed.
+    if (!isCommand && !event.altKey && event.key.length === 1 && isOnPicture(editor)) {
+      event.preventDefault()
+      return editor.insertText(event.key)
+    }
+    if (!isCommand || event.altKey || !mark) return
     event.preventDefault()
     toggleMark(editor, mark)
   }

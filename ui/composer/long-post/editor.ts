@@ -19,7 +19,7 @@ const isLink = isType('a')
 
 export function createPostEditor(): PostEditor {
   const editor = withReact(withHistory(createEditor()))
-  const { insertBreak, isInline, isVoid } = editor
+  const { insertBreak, insertText, isInline, isVoid } = editor
   editor.isInline = (element) => element.type === 'a' || element.type === 'img' || isInline(element)
   editor.isVoid = (element) => element.type === 'img' || isVoid(element)
   editor.insertBreak = () => {
@@ -30,10 +30,20 @@ export function createPostEditor(): PostEditor {
     const next = blockAt(editor)
     if (next?.type && /^h\d|blockquote$/.test(next.type) && Node.string(next) === '') Transforms.setNodes(editor, { type: 'p' })
   }
+  // Whoever has pressed a picture and types goes on behind it; nothing can be written within.
+  editor.insertText = (text, options) => {
+    const [, picture] = (!options?.at && Editor.void(editor)) || []
+    const behind = picture && Editor.after(editor, picture)
+    if (behind) Transforms.select(editor, behind)
+    insertText(text, options)
+  }
   // A post has no lines within a paragraph.
   editor.insertSoftBreak = editor.insertBreak
   return editor
 }
+
+/** Whether a picture was pressed, not the text. */
+export const isOnPicture = (editor: PostEditor): boolean => Boolean(Editor.void(editor))
 
 function blockAt(editor: PostEditor): PostElement | null {
   const entry = Editor.above(editor, { match: (node) => Element.isElement(node) && Editor.isBlock(editor, node), mode: 'lowest' })
