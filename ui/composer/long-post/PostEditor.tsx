@@ -1,4 +1,4 @@
-import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useRef } from 'react'
+import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { BaseRange } from 'slate'
 import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate, useSlate } from 'slate-react'
@@ -11,7 +11,17 @@ import { useFileUrl } from '../../kit/components/fields/FileField'
 import { BoldIcon, ChevronDownIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
 import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
-import { type PostEditor as Editor, insertLink, isActive, isMarked, isOnPicture, removeLink, toggleBlock, toggleMark } from './editor'
+import {
+  type PostEditor as Editor,
+  insertLink,
+  isActive,
+  isMarked,
+  isOnPicture,
+  removeLink,
+  toggleBlock,
+  toggleMark,
+  withPlaces,
+} from './editor'
 import { BLOCK_STYLES, directionOf, marked, usePostImage } from './LongPostBody'
 
 /** What the pictures in the text are: picked now, or there before. */
@@ -44,6 +54,7 @@ export function PostEditor({
   isInvalid: boolean
   disabled: boolean
 }) {
+  const [first] = useState(() => withPlaces(value))
   const onKeyDown = (event: KeyboardEvent) => {
     const mark = KEYS[letterOf(event)]
     const isCommand = event.ctrlKey || event.metaKey
@@ -58,7 +69,7 @@ export function PostEditor({
   }
   return (
     <Pictures value={pictures}>
-      <Slate editor={editor} initialValue={value} onValueChange={(next) => onChange(next as PostBlock[])}>
+      <Slate editor={editor} initialValue={first} onValueChange={(next) => onChange(next as PostBlock[])}>
         <div
           className={cx(
             'flex flex-col overflow-hidden rounded-lg border border-field transition-[border-color,box-shadow] focus-within:border-primary focus-within:shadow-[inset_0_0_0_1px_var(--color-primary)]',

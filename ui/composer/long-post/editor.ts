@@ -1,7 +1,7 @@
 import { type BaseEditor, createEditor, Editor, Element, Node, Range, Text, Transforms } from 'slate'
 import { type HistoryEditor, withHistory } from 'slate-history'
 import { type ReactEditor, withReact } from 'slate-react'
-import type { BlockType, Mark, PostElement, PostText } from './codec'
+import type { BlockType, Mark, PostBlock, PostElement, PostText } from './codec'
 
 declare module 'slate' {
   interface CustomTypes {
@@ -40,6 +40,14 @@ export function createPostEditor(): PostEditor {
   // A post has no lines within a paragraph.
   editor.insertSoftBreak = editor.insertBreak
   return editor
+}
+
+/** A text as the editor needs it: before and behind each picture there is a place to write, also where a stored one ends with it. */
+export function withPlaces(text: PostBlock[]): PostBlock[] {
+  const editor = createPostEditor()
+  editor.children = text
+  Editor.normalize(editor, { force: true })
+  return editor.children as PostBlock[]
 }
 
 /** Whether a picture was pressed, not the text. */
