@@ -108,7 +108,7 @@ const CELLS: Record<string, Record<string, [add: string, publish: string, change
     admin_tag: ['Aom', 'Aom', 'Aom', 'Aom'],
     admin_position: ['A', 'A', 'A', 'A'],
   },
-  FORM: { wg_form: ['Aom', 'A', 'Ao', 'Ao'], unheard_of: ['Aom', 'A', 'Ao', 'Ao'] },
+  FORM: { wg_form: ['Aom', 'A', 'A', 'A'], unheard_of: ['Aom', 'A', 'Ao', 'Ao'] },
   EXAM: { submission: ['Aom', 'A', 'Ao', 'A'] },
   SURVEY: { submission: ['Aom', 'A', 'Ao', 'A'] },
   EDUCATION: {

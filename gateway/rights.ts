@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
 import { isByAdmins } from '../api/form-answers'
+import { formRules, type GroupRule, ruleOf } from '../api/group-rules'
 import { EDIT, SAID, WITHHELD } from '../api/items'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { isHiddenFrom, PLACE } from './confidential'
@@ -68,12 +69,12 @@ const any =
     rules.some((rule) => rule(asked))
 
 const idsIn = (value: Json | undefined): string[] => (Array.isArray(value) ? value.map(String) : [])
-const isOn = (group: GroupRow, key: string, otherwise: boolean): boolean => (settingIn(group, key) ?? `${otherwise}`) === 'true'
+const allows = (group: GroupRow, rule: GroupRule): boolean => ruleOf(rule, settingIn(group, rule))
+const rulesOf = (group: GroupRow) => formRules(read(settingIn(group, 'meta-settings')))
 
-/** A form may keep the discussion of its submissions to administrators. Forms from before there was such a rule have none. */
-const isDenied = (group: GroupRow, rule: 'can_read_timeline' | 'can_write_timeline'): boolean =>
-  group.type === 'FORM' && textOf(record(read(settingIn(group, 'meta-settings')))[rule]) === 'false'
-const mayDiscuss = (group: GroupRow, member: MemberRow): boolean => member.is_admin === 1 || !isDenied(group, 'can_write_timeline')
+/** A project may leave all talk to its administrators, a form the discussion of its submissions. */
+const mayDiscuss = (group: GroupRow, member: MemberRow): boolean =>
+  member.is_admin === 1 || (allows(group, 'meta-project-guest-can-send-message') && rulesOf(group).can_write_timeline)
 
 // ---- Kinds --------------------------------------------------------------------------------------------------------------
 
@@ -132,15 +133,6 @@ function noteTimes(asked: Asked, sheet: JsonMessage): JsonMessage {
   return withFields(sheet, new Map(times))
 }
 
-const allows =
-  (rule: string): Rule =>
-  ({ group }) => {
-    const rules = settingIn(group, 'meta-settings')
-    return rules === undefined || textOf(record(read(rules))[rule]) === 'true'
-  }
-const isDisabled = (rules: Data): boolean => textOf(rules.disabled) === 'true'
-const isClosed: Rule = ({ group }) => isDisabled(record(read(settingIn(group, 'meta-settings'))))
-
 const CORRECTED = 2
 const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
 
@@ -195,7 +187,7 @@ const settleTask: Settled = (asked, name, before, after) => {
   if (OWNERS.includes(name) && !author(asked)) return STAYS
   // Items of other programs are accepted by their status.
   if (name === '_status' && after === 'ACCEPTED') return STAYS
-  if (name === '_status' && !isOn(group, 'meta-project-member-can-change-status', true)) return before === undefined ? after : STAYS
+  if (name === '_status' && !allows(group, 'meta-project-member-can-change-status')) return before === undefined ? after : STAYS
   if (name !== '_custom_fields') return after
   const foreign = rowsIn(settingIn(group, 'meta-custom-fields')).filter(({ readOnlyForNonAdmins }) => readOnlyForNonAdmins === true)
   const fields = withoutForeign(before, after, foreign)
@@ -266,9 +258,9 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
     admin_list: led,
     admin_tag: led,
     task: {
-      create: any(admins, ({ group }) => isOn(group, 'meta-project-member-can-create-task', true)),
+      create: any(admins, ({ group }) => allows(group, 'meta-project-member-can-create-task')),
       // Moving one card may move its neighbours.
-      change: any(admins, hasPart, ({ group }) => isOn(group, 'meta-project-member-can-reorder-task', false)),
+      change: any(admins, hasPart, ({ group }) => allows(group, 'meta-project-member-can-reorder-task')),
       remove: any(admins, hasPart),
       settle: settleTask,
     },
@@ -296,11 +288,14 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
     wg_form: {
       create: mayAnswer(
         'meta-settings',
-        ({ one_per_user, submission_limit }) => (textOf(one_per_user) === 'true' ? 1 : submission_limit),
-        isDisabled,
+        (rules) => (formRules(rules).one_per_user ? 1 : rules.submission_limit),
+        (rules) => formRules(rules).disabled,
       ),
-      change: any(admins, (asked) => author(asked) && !isClosed(asked) && allows('editable_by_users')(asked)),
-      remove: any(admins, (asked) => author(asked) && allows('deletable_by_users')(asked)),
+      change: any(admins, (asked) => {
+        const { disabled, editable_by_users } = rulesOf(asked.group)
+        return author(asked) && !disabled && editable_by_users
+      }),
+      remove: any(admins, (asked) => author(asked) && rulesOf(asked.group).deletable_by_users),
       settle: settleForm,
     },
   },
@@ -363,18 +358,25 @@ export const isAnswer = (content: MessageContentUnion, ext: MapValue | undefined
 
 /** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
 export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
-  Boolean(parent) && isDenied(group, 'can_read_timeline') && !isFileOfAnswer(ext)
+  Boolean(parent) && !rulesOf(group).can_read_timeline && !isFileOfAnswer(ext)
 
 /** In groups of answers and homework only administrators speak to everybody. */
 export const mayPublish = ({ group, member }: Place): boolean => !isConfidential(group) || member.is_admin === 1
 
 /** What is stored of a new message. */
-export function admitNew(service: Service, place: Place, content: MessageContentUnion, parent?: bigint): MessageContentUnion {
+export function admitNew(
+  service: Service,
+  place: Place,
+  content: MessageContentUnion,
+  parent?: bigint,
+  ext?: MapValue,
+): MessageContentUnion {
   const { group, member } = place
   if (content.$ !== 'JsonMessage') {
-    // Files may belong to the answers of a form.
-    const isAllowed = content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member) && mayDiscuss(group, member)
-    return isAllowed ? content : refuse('NO_PERMISSION')
+    const isFile = content.$ === 'DocumentMessage'
+    const isAllowed = isFile ? maySendFiles(group, member) : maySend(group, member)
+    // Files that are answers belong to an item.
+    return isAllowed && ((isFile && isFileOfAnswer(ext)) || mayDiscuss(group, member)) ? content : refuse('NO_PERMISSION')
   }
   const { dataType, data = {} } = itemIn(content)
   const rights = rightsOn(group, dataType)

@@ -1,27 +1,27 @@
 import { Api, type JsExtMap, type JsGroup } from '../../api'
+import { type GroupRule, ruleOf } from '../../api/group-rules'
 import { mustBeOnline } from '../account/online'
 
 /** Groups whose main view is a message list; the others show the view of their feature. */
 export const isChatType = (type: string | undefined): boolean =>
   type === undefined || type === 'group' || type === 'channel' || type === 'other'
 
+type WithSettings = { ext?: JsExtMap | null } | null | undefined
+
 /**
- * One setting of a group. What the group doesn't hold is the fallback, whose type also says how to read the stored value:
- * flags arrive as booleans or as the texts "true" and "false", 64-bit numbers as decimal text.
+ * One setting of a group. What the group doesn't hold is the fallback, whose type also says how to read the stored value: 64-bit numbers
+ * arrive as decimal text. What somebody may do says `allows`.
  */
-export function setting(group: { ext?: JsExtMap | null } | null | undefined, key: string): string | undefined
-export function setting<Value extends string | number | boolean>(
-  group: { ext?: JsExtMap | null } | null | undefined,
-  key: string,
-  fallback: Value,
-): Value
-export function setting(group: { ext?: JsExtMap | null } | null | undefined, key: string, fallback?: string | number | boolean) {
+export function setting(group: WithSettings, key: string): string | undefined
+export function setting<Value extends string | number>(group: WithSettings, key: string, fallback: Value): Value
+export function setting(group: WithSettings, key: string, fallback?: string | number) {
   const value = group?.ext?.[key]
   if (value === undefined || value === null || typeof value === 'object') return fallback
-  if (typeof fallback === 'boolean') return String(value).toLowerCase() === 'true'
   if (typeof fallback === 'number') return Number.isNaN(Number(value)) ? fallback : Number(value)
   return String(value)
 }
+
+export const allows = (group: WithSettings, rule: GroupRule): boolean => ruleOf(rule, group?.ext?.[rule])
 
 /** Writes a setting, or removes it for `null`. Resolves once the group has changed. Settings don't wait for a connection. */
 export async function changeSetting(gid: number, key: string, value: string | boolean | bigint | number | null): Promise<void> {

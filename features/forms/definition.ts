@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
+import { formRules } from '../../api/group-rules'
 import { type Field, latest, members, rows } from '../../app/features/fields'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
@@ -114,16 +115,15 @@ const KEYS = {
 export function readSettings(text: unknown): FormSettings {
   const stored = readJson(text, {})
   const held = isRecord(stored) ? stored : {}
-  const flag = (name: keyof FormSettings) => String(held[KEYS[name]]) === 'true'
+  const rules = formRules(held)
   const headers = held[KEYS.validationHeaders]
   return {
-    editableByUser: flag('editableByUser'),
-    deletableByUser: flag('deletableByUser'),
-    // Forms from before there was such a rule have none.
-    canReadTimeLine: String(held[KEYS.canReadTimeLine]) !== 'false',
-    canWriteTimeLine: String(held[KEYS.canWriteTimeLine]) !== 'false',
-    oneSubmissionPerUser: flag('oneSubmissionPerUser'),
-    disabled: flag('disabled'),
+    editableByUser: rules[KEYS.editableByUser],
+    deletableByUser: rules[KEYS.deletableByUser],
+    canReadTimeLine: rules[KEYS.canReadTimeLine],
+    canWriteTimeLine: rules[KEYS.canWriteTimeLine],
+    oneSubmissionPerUser: rules[KEYS.oneSubmissionPerUser],
+    disabled: rules[KEYS.disabled],
     validationUrl: typeof held[KEYS.validationUrl] === 'string' ? (held[KEYS.validationUrl] as string) : '',
     validationHeaders: isRecord(headers)
       ? Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)]))

@@ -3,7 +3,7 @@ import { parseJson } from '../../api/exact-json'
 import { serviceNow } from '../../app/account/service-time'
 import { byId } from '../../app/features/feature'
 import type { ItemBase } from '../../app/features/item-rows'
-import { setting } from '../../app/peers/group'
+import { allows, setting } from '../../app/peers/group'
 import { isTag, withTexts } from '../../ui/elements/form/element'
 import { endOf } from './days'
 import type { TaskValues } from './task-fields'
@@ -225,7 +225,7 @@ export function taskRights(
 ): TaskRights {
   if (!group.isMember) return { canEdit: false, isOwner: false, canChangeStatus: false, canDrag: false }
   const isAdmin = group.canEditAdmins
-  const mayAll = setting(group, 'meta-project-member-can-change-status', true)
+  const mayAll = allows(group, 'meta-project-member-can-change-status')
   if (!task) return { canEdit: !isGuest, isOwner: !isGuest, canChangeStatus: isAdmin, canDrag: false }
   const isAuthor = task.senderId === uid
   const hasPart = isAuthor || task.memberIds.includes(uid)
@@ -233,12 +233,12 @@ export function taskRights(
     canEdit: !isGuest && (isAdmin || hasPart),
     isOwner: !isGuest && (isAdmin || isAuthor),
     canChangeStatus: !isGuest && (isAdmin || (hasPart && mayAll)),
-    canDrag: !isGuest && (isAdmin || (hasPart && setting(group, 'meta-project-member-can-reorder-task', false))),
+    canDrag: !isGuest && (isAdmin || (hasPart && allows(group, 'meta-project-member-can-reorder-task'))),
   }
 }
 
 export const canCreateTask = (group: Pick<JsGroup, 'ext' | 'canEditAdmins' | 'isMember'>, isGuest: boolean): boolean =>
-  group.isMember && !isGuest && (group.canEditAdmins || setting(group, 'meta-project-member-can-create-task', true))
+  group.isMember && !isGuest && (group.canEditAdmins || allows(group, 'meta-project-member-can-create-task'))
 
 /** Other clients write colours as "#AARRGGBB"; style sheets want the transparency last. */
 export const normalizeColor = (color: string): string => color.replace(/#(..)(.{6})/, '#$2$1')

@@ -19,7 +19,7 @@ import { ProjectBoard } from './board/ProjectBoard'
 import { exportCommands } from './export/commands'
 import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
-import { filterBy, hasFilters, look, lookAfresh, toggleSimpleCards, useBoardView } from './view'
+import { filterBy, hasFilters, look, lookAfresh, useBoardView, useSimpleCards } from './view'
 
 const Gantt = lazyUnit(() => import('./gantt/page'))
 const Reports = lazyUnit(() => import('./reports/page'))
@@ -124,7 +124,8 @@ export default {
   useCommands({ group, isAdmin }) {
     const { pathname } = useLocation()
     const navigate = useNavigateKeepSearch()
-    const { showsArchive, hasSimpleCards, onlyMine } = useBoardView(group.id)
+    const { showsArchive, onlyMine } = useBoardView(group.id)
+    const [hasSimpleCards, changeSimpleCards] = useSimpleCards(group.id)
     const isFullscreen = useFullscreen(group.id)
     const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
     const isReport = pathname.endsWith('/report')
@@ -154,7 +155,7 @@ export default {
         icon: 'CardView',
         isOn: hasSimpleCards,
         testId: 'project-simple-cards',
-        run: onBoard(() => toggleSimpleCards(group.id)),
+        run: onBoard(() => changeSimpleCards(!hasSimpleCards)),
       },
       (isAdmin || !group.isNotificationTextHidden) && {
         textId: 'message.rootChat',

@@ -1,4 +1,6 @@
 import { Api } from '../../api'
+import { allows } from '../../app/peers/group'
+import { useGroup } from '../../app/peers/live'
 import { createValue, useSelected } from '../../app/state'
 import type { CompiledTask, ProjectTaskStatus } from './model'
 
@@ -37,21 +39,25 @@ export interface BoardView {
   filters: Filters
   showsArchive: boolean
   onlyMine: boolean
-  hasSimpleCards: boolean
+  /** Null for whoever hasn't chosen: he sees the cards as the project has them. */
+  hasSimpleCards: boolean | null
   /** Tasks that were added while something was looked for: whoever adds one sees it, whether it fits or not. */
   added: readonly string[]
 }
 
 const simpleCards = (gid: number) => `meta-show-simple-card_${gid}`
 
-const fresh = (gid: number): BoardView => ({
-  gid,
-  filters: NO_FILTERS,
-  showsArchive: false,
-  onlyMine: false,
-  hasSimpleCards: gid !== 0 && String(Api.preferencesGetBool(simpleCards(gid))).toLowerCase() === 'true',
-  added: [],
-})
+function fresh(gid: number): BoardView {
+  const chosen = Api.preferencesGetString(simpleCards(gid))
+  return {
+    gid,
+    filters: NO_FILTERS,
+    showsArchive: false,
+    onlyMine: false,
+    hasSimpleCards: chosen === null ? null : chosen === 'true',
+    added: [],
+  }
+}
 
 const views = createValue<Readonly<Record<number, BoardView>>>({})
 
@@ -66,6 +72,17 @@ const viewOf = (state: Readonly<Record<number, BoardView>>, gid: number): BoardV
 
 export const useBoardView = (gid: number): BoardView => useSelected(views, (state) => viewOf(state, gid))
 
+/** Small cards show the number and title alone: a choice of each user for each project. */
+export function useSimpleCards(gid: number): readonly [isOn: boolean, change: (isOn: boolean) => void] {
+  const group = useGroup(gid)
+  const isOn = useBoardView(gid).hasSimpleCards ?? allows(group, 'meta-show-simple-card')
+  const change = (hasSimpleCards: boolean) => {
+    Api.preferencesPutBool(simpleCards(gid), String(hasSimpleCards) as 'true' | 'false')
+    look(gid, { hasSimpleCards })
+  }
+  return [isOn, change]
+}
+
 export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void =>
   views.change((state) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), added: [], ...changes } }))
 
@@ -79,13 +96,6 @@ export const filterBy = (gid: number, changes: Partial<Filters>): void =>
 
 export const hasFilters = ({ text: _, ...filters }: Filters): boolean =>
   Object.values(filters).some((value) => (Array.isArray(value) ? value.length > 0 : value !== null && value !== false))
-
-/** Small cards show the number and title alone: a choice of each user for each project. */
-export function toggleSimpleCards(gid: number): void {
-  const hasSimpleCards = !viewOf(views.getState(), gid).hasSimpleCards
-  Api.preferencesPutBool(simpleCards(gid), String(hasSimpleCards) as 'true' | 'false')
-  look(gid, { hasSimpleCards })
-}
 
 /** Copied tasks, to be pasted into a list of any project. */
 export const CopiedStore = createValue<readonly CompiledTask[]>([])

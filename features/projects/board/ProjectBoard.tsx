@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { openModal } from '../../../app/modals'
-import { setting } from '../../../app/peers/group'
+import { allows } from '../../../app/peers/group'
 import { BoardSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { StillLoading } from '../../../ui/elements/StillLoading'
@@ -13,7 +13,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { Project } from '../use-project'
-import { filterBy, useBoardView } from '../view'
+import { filterBy, useBoardView, useSimpleCards } from '../view'
 import { addList, attempt, moveList, updateTask } from '../writes'
 import { suggestSimpleCards } from './advice'
 import { scrollAtEdge, useDropTarget } from './drag'
@@ -25,7 +25,8 @@ import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
 export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
-  const { onlyMine, hasSimpleCards, added, ...view } = useBoardView(group.id)
+  const { onlyMine, added, ...view } = useBoardView(group.id)
+  const [hasSimpleCards] = useSimpleCards(group.id)
   // Whoever is no administrator any more has no way out of the archive.
   const showsArchive = view.showsArchive && isAdmin
   // Typing comes first, the cards follow.
@@ -40,7 +41,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   }, [tags, project.tags, group.id])
 
   const archived = project.tasks.filter(({ isArchived }) => isArchived).length
-  const isSuggested = !setting(group, 'meta-show-simple-card', false) && !hasSimpleCards
+  const isSuggested = !allows(group, 'meta-show-simple-card') && !hasSimpleCards
   useEffect(() => {
     if (isSuggested) suggestSimpleCards(group.id, archived)
   }, [isSuggested, archived, group.id])

@@ -2,12 +2,12 @@ import { useIntl } from 'react-intl'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { toggleSimpleCards, useBoardView } from '../view'
+import { useSimpleCards } from '../view'
 
 /** Offers small cards for a project with many tasks. */
 export default function SimpleCardRecommenderModal({ isOpen, onClose, gid }: DialogProps<'simpleCardRecommender'>) {
   const intl = useIntl()
-  const { hasSimpleCards } = useBoardView(gid)
+  const [, changeSimpleCards] = useSimpleCards(gid)
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -17,7 +17,7 @@ export default function SimpleCardRecommenderModal({ isOpen, onClose, gid }: Dia
       titleFormattedMessageId="modals.simpleCardRecommender.modalTitle"
       submitTextId="button.activation"
       onSubmit={() => {
-        if (!hasSimpleCards) toggleSimpleCards(gid)
+        changeSimpleCards(true)
         onClose()
       }}
     >

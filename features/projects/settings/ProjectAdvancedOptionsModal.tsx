@@ -3,7 +3,7 @@ import type { JsGroup } from '../../../api'
 import { idsOf } from '../../../app/features/fields'
 import { amendSetting, type Whole } from '../../../app/features/settings'
 import { openModal } from '../../../app/modals'
-import { changeSetting, setting } from '../../../app/peers/group'
+import { allows, changeSetting } from '../../../app/peers/group'
 import { capital } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
@@ -33,10 +33,10 @@ const FIELDS: readonly (readonly [ProjectSpecialField, string])[] = [
 
 /** What members may do. `isOff`: the box forbids what the setting allows. */
 const RIGHTS = [
-  { key: 'meta-project-member-can-create-task', textId: 'taskCreationPermission', isOff: true, fallback: true },
-  { key: 'meta-project-member-can-reorder-task', textId: 'dragPermission', isOff: true, fallback: false },
-  { key: 'meta-project-guest-can-send-message', textId: 'commentPermission', isOff: true, fallback: true },
-  { key: 'meta-project-member-can-change-status', textId: 'statusChangePermission', isOff: false, fallback: true },
+  { key: 'meta-project-member-can-create-task', textId: 'taskCreationPermission', isOff: true },
+  { key: 'meta-project-member-can-reorder-task', textId: 'dragPermission', isOff: true },
+  { key: 'meta-project-guest-can-send-message', textId: 'commentPermission', isOff: true },
+  { key: 'meta-project-member-can-change-status', textId: 'statusChangePermission', isOff: false },
 ] as const
 
 const groupWith = (text: string | undefined) => ({ ext: { 'meta-special-fields': text ?? null } })
@@ -50,7 +50,7 @@ const SPECIAL_FIELDS: Whole<readonly ProjectSpecialField[]> = {
 type Settings = Record<(typeof RIGHTS)[number]['key'], boolean> & { fields: readonly ProjectSpecialField[] }
 
 const stored = (group: JsGroup): Settings => ({
-  ...(Object.fromEntries(RIGHTS.map(({ key, fallback }) => [key, setting(group, key, fallback)])) as Omit<Settings, 'fields'>),
+  ...(Object.fromEntries(RIGHTS.map(({ key }) => [key, allows(group, key)])) as Omit<Settings, 'fields'>),
   fields: [...specialFields(group)].sort(),
 })
 

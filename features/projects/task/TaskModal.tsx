@@ -12,7 +12,7 @@ import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { isTalk, onlyComments } from '../../../app/messages/talk'
 import { ask } from '../../../app/modals'
-import { isGuest, setting } from '../../../app/peers/group'
+import { allows, isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { tellRefusal } from '../../../app/refusals'
@@ -185,11 +185,7 @@ function TaskEditor({
     { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
   ])
   const canWrite =
-    group.isMember &&
-    !isGone &&
-    !isArchived &&
-    !guest &&
-    (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
+    group.isMember && !isGone && !isArchived && !guest && (group.canEditAdmins || allows(group, 'meta-project-guest-can-send-message'))
 
   const details = (
     <div className="h-full overflow-y-auto px-6 pt-4 pb-2">

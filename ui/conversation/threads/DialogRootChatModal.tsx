@@ -5,7 +5,7 @@ import { conversation } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import type { UiMessage } from '../../../app/messages/message'
 import { isTalk } from '../../../app/messages/talk'
-import { isGuest, setting } from '../../../app/peers/group'
+import { allows, isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { ComposeSection } from '../../composer/compose/section'
@@ -19,9 +19,9 @@ import { MessagesSection } from '../list/MessagesSection'
 export const onlyTalk = (messages: readonly UiMessage[]): readonly UiMessage[] =>
   messages.filter((message) => !message.parentId && (message.content.content === 'service' || isTalk(message)))
 
-/** In a project only administrators write here, unless its settings let everybody. */
+/** A project may leave all talk to its administrators. */
 export const canWriteIn = (group: JsGroup): boolean =>
-  group.canEditAdmins || (!isGuest(group) && (group.type !== 'project' || setting(group, 'meta-project-guest-can-send-message', false)))
+  group.canEditAdmins || (!isGuest(group) && allows(group, 'meta-project-guest-can-send-message'))
 
 /** The conversation of a group whose page shows its work. */
 export default function DialogRootChatModal({ isOpen, onClose }: DialogProps<'rootChat'>) {

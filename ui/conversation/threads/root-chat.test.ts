@@ -17,10 +17,9 @@ test('the talk of a group leaves out its items, their changes and the discussion
 const KEY = 'meta-project-guest-can-send-message'
 test.each([
   ['a member of a finance group', 'finance', false, {}, true],
-  ['a member of a project', 'project', false, {}, false],
-  ['a member, where the project lets everybody write', 'project', false, { [KEY]: 'true' }, true],
-  ['a member, where it does not', 'project', false, { [KEY]: 'false' }, false],
-  ['an administrator', 'project', true, {}, true],
+  ['a member of a project', 'project', false, {}, true],
+  ['a member, where the project leaves talk to administrators', 'project', false, { [KEY]: 'false' }, false],
+  ['an administrator there', 'project', true, { [KEY]: 'false' }, true],
 ])('%s', (_, type, canEditAdmins, ext, expected) =>
   expect(canWriteIn({ type, canEditAdmins, ext, members: [] } as unknown as JsGroup)).toBe(expected),
 )

@@ -3,7 +3,7 @@ import { replaceRoute } from '../../../app/account/login'
 import { deleteChat } from '../../../app/chat/conversation'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { changeSetting, isChatType, setting } from '../../../app/peers/group'
+import { allows, changeSetting, isChatType } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { pathWithout } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter, groupKind } from '../../../app/texts'
@@ -63,9 +63,8 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
         textId: 'modals.projectAdvancedOptions.showSimpleCard',
         icon: 'Eye',
         testId: 'quick-view',
-        isOn: setting(group, 'meta-show-simple-card', false),
-        run: () =>
-          void changeSetting(group.id, 'meta-show-simple-card', !setting(group, 'meta-show-simple-card', false)).catch(tellFailure),
+        isOn: allows(group, 'meta-show-simple-card'),
+        run: () => void changeSetting(group.id, 'meta-show-simple-card', !allows(group, 'meta-show-simple-card')).catch(tellFailure),
       },
     ...endingCommands(peer, title),
   ]
