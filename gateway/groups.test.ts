@@ -8,8 +8,10 @@ import * as messages from '../engine/schema/messages'
 import { PeerSearch } from '../engine/schema/search'
 import {
   AdminSettings,
+  JsonMessage,
   MapValue,
   MapValueItem,
+  type MessageContentUnion,
   SearchPieceText,
   StringValue,
   TextMessage,
@@ -262,10 +264,11 @@ describe('rights', () => {
     expect([ali, sara, omid].map((who) => send(who) === 'done')).toEqual([owner, member, guest].map((one) => one.includes('s')))
   })
 
-  test('a group may keep what its members say from each other', () => {
-    const group = make(ali, [sara, omid])
-    const say = (who: Account, text: string) =>
-      who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text }) }))
+  test.each<WireGroupType>(['GROUP', 'PROJECT', 'WORKGROUP', 'FORUM'])('a %s may keep what its members say from each other', (type) => {
+    const group = make(ali, [sara, omid], type)
+    const send = (who: Account, message: MessageContentUnion) =>
+      who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message }))
+    const say = (who: Account, text: string) => send(who, TextMessage({ text }))
     ali.call(
       rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, showMessagesToMembers: false }) }),
     )
@@ -278,6 +281,9 @@ describe('rights', () => {
         .history.flatMap(({ message }) => (message.$ === 'TextMessage' ? message.text : []))
     expect([ali, sara, omid].map(read)).toEqual([['for all', 'for the office'], ['for all', 'for the office'], ['for all']])
     expect(kinds(omid)).toHaveLength(1)
+    // Work stays shared.
+    send(sara, JsonMessage({ rawJson: '{"dataType":"work","data":{}}' }))
+    expect(kinds(omid)).toHaveLength(type === 'GROUP' ? 0 : 1)
   })
 
   test('secrets of a group go to its administrators alone', () => {

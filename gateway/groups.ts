@@ -138,9 +138,9 @@ export function maySend(group: GroupRow, member: MemberRow | undefined): boolean
 export const maySendFiles = (group: GroupRow, member: MemberRow | undefined): boolean =>
   maySend(group, member) && (member?.is_admin === 1 || !settingsOf(group).stopMembersSendFile)
 
-/** A conversation may keep what its members say between them and the administrators. */
+/** A group may keep what its members say between them and the administrators. */
 export const isHeardByAll = (group: GroupRow, member: MemberRow | undefined): boolean =>
-  !isConversation(group) || member?.is_admin === 1 || settingsOf(group).showMessagesToMembers
+  member?.is_admin === 1 || settingsOf(group).showMessagesToMembers
 
 export function mayEditInfo(group: GroupRow, member: MemberRow): boolean {
   const settings = settingsOf(group)

@@ -356,6 +356,10 @@ const isFileOfAnswer = (ext: MapValue | undefined): boolean => ext?.items.some((
 export const isAnswer = (content: MessageContentUnion, ext: MapValue | undefined): boolean =>
   isFileOfAnswer(ext) || (content.$ === 'JsonMessage' && ['wg_form', 'submission'].includes(itemIn(content).dataType ?? ''))
 
+/** Whether a message belongs to the work that members of a group share, and isn't said by one to the others. */
+export const isWork = (group: GroupRow, content: MessageContentUnion, ext: MapValue | undefined): boolean =>
+  !isConversation(group) && (isFileOfAnswer(ext) || (content.$ === 'JsonMessage' && !SAID.has(itemIn(content).dataType)))
+
 /** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
 export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
   Boolean(parent) && !rulesOf(group).can_read_timeline && !isFileOfAnswer(ext)

@@ -45,7 +45,7 @@ import {
   WITH_ADMINS,
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
-import { admitChange, admitNew, isAmongAdmins, isAnswer, mayChange, mayPublish, mayRemove, type Place } from '../rights'
+import { admitChange, admitNew, isAmongAdmins, isAnswer, isWork, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse, type Service } from '../service'
 import { listed } from '../store'
 
@@ -151,7 +151,7 @@ function meantFor(
   if (receiver !== undefined)
     ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
   if (!chat.group || !isConfidential(chat.group)) {
-    const isForAll = !chat.group || isHeardByAll(chat.group, chat.member)
+    const isForAll = !chat.group || isWork(chat.group, request.message, ext) || isHeardByAll(chat.group, chat.member)
     return { ext, receiver, audience: receiver !== undefined ? ONLY_RECEIVER : isForAll ? EVERYBODY : WITH_ADMINS }
   }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
