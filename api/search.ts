@@ -4,10 +4,10 @@ import { withoutHeaps } from './limits'
 // What stands for another letter; half-spaces for a blank.
 const FORMS: Readonly<Record<string, string>> = {
   ...{ ي: 'ی', ى: 'ی', ك: 'ک', ٱ: 'ا', ة: 'ه', ە: 'ه', ہ: 'ه', ھ: 'ه', ı: 'i' },
-  ...{ '\u200b': ' ', '\u200c': ' ' },
+  ...{ ß: 'ss', ẞ: 'SS', '\u200b': ' ', '\u200c': ' ' },
 }
 // These, digits, and what is dropped: marks above and below letters, tatweel, signs without a width.
-const FORMED = /[يىكٱةەہھı\u0660-\u0669\u06f0-\u06f9]|[\u0300-\u036f\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed]|\ufe0f|\p{Cf}/gu
+const FORMED = /[يىكٱةەہھıßẞ\u0660-\u0669\u06f0-\u06f9]|[\u0300-\u036f\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed]|\ufe0f|\p{Cf}/gu
 const isDigit = (letter: string) => (letter >= '\u0660' && letter <= '\u0669') || (letter >= '\u06f0' && letter <= '\u06f9')
 
 /** Letters without marks, Persian ones for Arabic ones, Latin digits, single blanks, also for half-spaces. */
@@ -39,16 +39,52 @@ const joinedText = (text: string) => plainText(text).replaceAll(' ', '')
 /** Whether two texts are the same, whichever keyboard they were typed on. Small and capital letters differ. */
 export const isSameText = (one: string, other: string): boolean => one === other || joinedText(one) === joinedText(other)
 
+/** Stands between the parts of an amount, a phone number, a date, a file's name: people type another sign there, a blank or nothing. */
+const BETWEEN = /[ \-_.,،٫٬/'’‘ʼ`\u2010-\u2015]+/g
+
+/** Words that are written in two ways, as they are once their letters have no marks. Both have the same length. */
+const SPELT_TWICE: Readonly<Record<string, string>> = {
+  ...{ هییت: 'هیات', مسیله: 'مساله', مسیول: 'مسوول', ریوف: 'رووف', شیون: 'شوون', اطاق: 'اتاق', بلیط: 'بلیت' },
+}
+const SPELT = new RegExp(Object.keys(SPELT_TWICE).join('|'), 'g')
+
+/** The letters and digits of a text that `searchText` has made, without what may stand between them. */
+export const lettersOf = (simple: string): string => simple.replace(BETWEEN, '').replace(SPELT, (word) => SPELT_TWICE[word]!)
+
+const FEWEST_DIGITS = 7
+
+/**
+ * The digits of a long number, which is found whatever stands between them. A phone number may be written with the code of its country or
+ * without: after that code the last nine digits are the same, and so is all after a single zero.
+ */
+export function longNumberIn(phrase: string): string | null {
+  const digits = /^[+\d][\d +()./,٬-]+$/.test(phrase) ? phrase.replace(/\D+/g, '') : ''
+  if (digits.length < FEWEST_DIGITS) return null
+  return /^(\+|00)/.test(phrase) ? digits.slice(-9) : digits.replace(/^0/, '')
+}
+
 /**
  * Tells of texts whether they hold the typed words in their order, each but the first at the beginning of a word. Between two parts of
- * a word there may be a blank, a half-space or nothing on either side.
+ * a word, a number or a name there may be a blank, a half-space, another sign or nothing on either side.
  */
 export function searchFor(typed: string): (text: string) => boolean {
-  const words = searchText(typed).trim().split(' ')
-  const joined = words.join('')
-  return (text) => {
-    const simple = searchText(text)
-    return holdsWords(simple, words) || holdsJoined(simple, joined)
+  const isFound = searchStored(typed)
+  return (text) => isFound(searchText(text))
+}
+
+/** The same for texts that were stored as `searchText` makes them. */
+export function searchStored(typed: string): (simple: string) => boolean {
+  const phrase = searchText(typed).trim()
+  const words = phrase.split(' ')
+  const parts = words.map(lettersOf).filter(Boolean)
+  const joined = [parts.join('')]
+  const number = longNumberIn(phrase)
+  return (simple) => {
+    if (holdsWords(simple, words)) return true
+    if (number && simple.replace(/\D+/g, '').includes(number)) return true
+    const letters = lettersOf(simple)
+    if (parts.length === 0 || !parts.every((part) => letters.includes(part))) return false
+    return holdsParts(simple, letters, joined) || holdsParts(simple, letters, parts)
   }
 }
 
@@ -66,13 +102,15 @@ function holdsWords(text: string, words: readonly string[]): boolean {
   return true
 }
 
-/** Compares without blanks, from the beginning of a word: elsewhere the end of one and the beginning of the next would make a third. */
-function holdsJoined(text: string, wanted: string): boolean {
-  const joined = text.replaceAll(' ', '')
-  if (!joined.includes(wanted)) return false
-  let start = 0
-  for (const word of text.split(' ')) {
-    if (joined.startsWith(wanted, start)) return true
+/** Compares letters alone, from the beginning of a word: elsewhere the end of one and the beginning of the next would make a third. */
+function holdsParts(text: string, letters: string, wanted: readonly string[]): boolean {
+  let [start, from, found] = [0, 0, 0]
+  for (const word of text.split(BETWEEN)) {
+    const part = wanted[found]!
+    if (start >= from && letters.startsWith(part, start)) {
+      from = start + part.length
+      if (++found === wanted.length) return true
+    }
     start += word.length
   }
   return false

@@ -1,5 +1,5 @@
 import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
-import { searchText } from '../../../api/search'
+import { lettersOf, longNumberIn, searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
 import { reportScreenView } from '../../../app/start/metrics'
 import { createValue } from '../../../app/state'
@@ -37,16 +37,24 @@ export function excerpt(text: string, query: string): [before: string, match: st
   const letters = [...line]
   const simple = letters.map(searchText)
   const wanted = searchText(query).trim()
-  const withoutBlanks = () =>
-    placeOf(
-      simple.map((letter) => letter.trim()),
-      wanted.replaceAll(' ', ''),
-    )
-  const place = placeOf(simple, wanted) ?? withoutBlanks() ?? placeOf(simple, wanted.split(' ')[0]!)
+  const parts = withoutSigns(simple)
+  const place =
+    placeOf(simple, wanted) ??
+    placeOf(parts, lettersOf(wanted)) ??
+    placeOf(parts, longNumberIn(wanted) ?? '') ??
+    placeOf(parts, lettersOf(wanted.split(' ')[0]!))
   if (!place) return [line, '', '']
   const [start, end] = place
   const from = start > BEFORE ? letters.lastIndexOf(' ', start - BEFORE / 2) + 1 : 0
   return [(from > 0 ? '… ' : '') + letters.slice(from, start).join(''), letters.slice(start, end).join(''), letters.slice(end).join('')]
+}
+
+/** The same letters without what stands between the parts of words and numbers; some words in their other spelling, which is as long. */
+function withoutSigns(letters: readonly string[]): string[] {
+  const parts = letters.map(lettersOf)
+  const all = lettersOf(parts.join(''))
+  let at = 0
+  return parts.map(({ length }) => all.slice(at, (at += length)))
 }
 
 function placeOf(letters: readonly string[], wanted: string): [start: number, end: number] | null {
