@@ -1,4 +1,5 @@
 // What the service and the screens both know of items.
+import { list, record, text } from './read'
 
 /** Kinds of items by which people say something to each other. All others are work, also where they stand in a conversation. */
 export const SAID: ReadonlySet<string | undefined> = new Set([
@@ -20,3 +21,31 @@ export const WITHHELD = 'is_withheld'
 
 /** The field in which a version of an item names itself. Other programs don't know it, or carry it along. */
 export const EDIT = '_edit'
+
+/** Kinds of items that keep their words in a record of this name. */
+const INNER = ['contact', 'location', 'album']
+const WORDS = [
+  ...['text', 'title', 'description', 'name', '_title', '_description', 'amount', 'caption', 'summary', 'source', 'street', 'place'],
+]
+
+/** What an item says, for searches. */
+export function itemWords(data: Readonly<Record<string, unknown>>): string[] {
+  const words = [data, ...INNER.map((name) => record(data[name]))].flatMap((fields) => [
+    ...WORDS.map((name) => text(fields[name])),
+    text(fields.num) && `#${text(fields.num)}`,
+    ...plainLines(text(fields.body)),
+    ...[...list(fields.phones), ...list(fields.emails)].map(text),
+  ])
+  return [...new Set(words)].filter(Boolean)
+}
+
+const SIGNS = new Map(Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'", nbsp: ' ', zwnj: '\u200c' }))
+/** Elements that may stand within a word. */
+const WITHIN = /^\/?(a|b|code|del|em|i|s|span|strong|sub|sup|u)\b/i
+
+/** The lines of a long post, which is HTML. */
+const plainLines = (html: string): string[] =>
+  html
+    .replace(/<([^<>]*)>/g, (_, tag: string) => (WITHIN.test(tag) ? '' : '\n'))
+    .replace(/&(#39|[a-z]+);/g, (written, name: string) => SIGNS.get(name) ?? written)
+    .split('\n')

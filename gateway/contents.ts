@@ -1,5 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { type Json, parseJson } from '../api/exact-json'
+import { itemWords } from '../api/items'
 import { LARGEST_ITEM_BYTES } from '../api/limits'
 import { searchText } from '../api/search'
 import { decode, encode, of, struct } from '../engine/schema/codec'
@@ -36,9 +37,8 @@ export function summaryOf(content: MessageContentUnion): Summary {
     return summary(kinds[content.ext?.$ ?? ''] ?? 'document', `${content.name} ${content.caption?.text ?? ''}`)
   }
   if (content.$ !== 'JsonMessage') return { kind: 'other', text: '', hasLink: false }
-  const { dataType, data } = itemIn(content)
-  const words = data && ['text', 'title', 'description', 'name'].map((key) => data[key]).filter((value) => typeof value === 'string')
-  return { ...summary('json', words ? [...new Set(words)].join(' ') : ''), dataType }
+  const { dataType, data = {} } = itemIn(content)
+  return { ...summary('json', itemWords(data).join(' ')), dataType }
 }
 
 const summary = (kind: string, text: string): Summary => ({ kind, text: searchText(text), hasLink: LINK.test(text) })

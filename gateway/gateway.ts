@@ -6,6 +6,7 @@ import { serveConsoleText } from './console-texts'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
 import { storedKeys, takeOverKeys } from './keys'
+import { summarizeAnew } from './messages'
 import { methods } from './methods'
 import { servePage } from './pages'
 import { Presence } from './presence'
@@ -80,6 +81,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const now = () => (options.clock ?? Date).now()
   if (options.loginCode !== undefined && !/^\d{5}$/.test(options.loginCode)) throw new Error('The login code must have five digits')
   const store = new Store(options.data)
+  summarizeAnew(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
   const loginCode = options.loginCode ?? drawnCode(store)
   const failures: { tag: string; code: number; header: number | undefined }[] = []

@@ -1,4 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { MessageSearchResponse } from '../engine/schema/answers'
@@ -23,6 +26,7 @@ import { GetDifference, GetState } from '../engine/schema/sync'
 import * as people from '../engine/schema/users'
 import { jsonOf } from './contents'
 import { type Account, type Gateway, startGateway } from './gateway'
+import { Store } from './store'
 
 let gateway: Gateway
 let ali: Account
@@ -358,6 +362,42 @@ test('a search among long items finds what fits into its answer', () => {
   expect(found.searchResults.length).toBeGreaterThan(0)
   expect(encode(MessageSearchResponse, found).length).toBeLessThan(2_000_000)
   expect(ali.call(SearchInDialog({ peer, phrase: 'plan', offset: 0, limit: 20 })).count).toBe(4)
+})
+
+test('items are found by what they say, also those that an older version has stored', async () => {
+  await gateway.close()
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-'))
+  const start = async () => {
+    gateway = await startGateway({ data })
+    ali = gateway.account('0912 000 0001', 'Ali')
+  }
+  await start()
+  const { peer } = makeGroup(ali, [], 'WORKGROUP')
+  const body = '<p>Parental&nbsp;leave</p><p>R&amp;D <a href="https://secret.example">asks</a></p>'
+  ali.call(item(peer, 'task', { _title: 'برچسب زدن', _description: 'sixty boxes' }))
+  ali.call(item(peer, 'longpost', { title: 'Rules', body }))
+  ali.call(item(peer, 'contact', { contact: { name: 'Carpenter', phones: ['+989123456789'], emails: ['wood@example.org'] } }))
+  ali.call(item(peer, 'location', { location: { latitude: 1, longitude: 2, street: 'Riverside Road', place: 'Isfahan' } }))
+  ali.call(item(peer, 'transaction', { title: 'Glue', amount: '18400000' }))
+  const found = (phrase: string) =>
+    ali.call(SearchInDialog({ peer, phrase, offset: 0, limit: 20 })).items.map(({ contentType }) => contentType)
+  const expected = {
+    ...{ 'برچسب زدن': ['task'], 'sixty boxes': ['task'], '#1': ['task'], 'parental leave': ['longpost'], 'r&d asks': ['longpost'] },
+    ...{ 'secret.example': [], carpenter: ['contact'], '0912 345 6789': ['contact'], 'wood@example': ['contact'], riverside: ['location'] },
+    ...{ '18,400,000': ['transaction'] },
+  }
+  const all = () => Object.fromEntries(Object.keys(expected).map((phrase) => [phrase, found(phrase)]))
+  expect(all()).toEqual(expected)
+
+  await gateway.close()
+  const store = new Store(data)
+  store.run("UPDATE messages SET text = 'title'")
+  store.run("DELETE FROM meta WHERE key = 'summaries'")
+  store.close()
+  await start()
+  expect(all()).toEqual(expected)
+  await gateway.close()
+  rmSync(data, { recursive: true })
 })
 
 test('one person gives a message only so many reactions', () => {

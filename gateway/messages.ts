@@ -18,7 +18,7 @@ import { type Data, hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, 
 import { adminsOf, elementsOf, findGroup, isConversation, isOpenTo, memberOf } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
-import { listed } from './store'
+import { listed, type Store } from './store'
 
 export interface MessageRow {
   chat: string
@@ -102,6 +102,29 @@ export function storeMessage(service: Service, key: string, draft: Draft): Messa
   // Whoever had left the chat aside has it back with the next message.
   store.run('UPDATE dialogs SET is_gone = 0, is_archived = 0 WHERE chat = ? AND (is_gone = 1 OR is_archived = 1)', key)
   return row
+}
+
+/** To be raised when `summaryOf` or `searchText` makes other words: what is stored already is read anew once. */
+const SUMMARIES = '2'
+const AT_ONCE = 500
+
+export function summarizeAnew(store: Store): void {
+  if (store.get("SELECT 1 FROM meta WHERE key = 'summaries' AND value = ?", SUMMARIES)) return
+  store.transaction(() => {
+    for (let last = 0; ; ) {
+      const rows = store.all<{ id: number; content: Uint8Array }>(
+        'SELECT rowid AS id, content FROM messages WHERE rowid > ? AND is_deleted = 0 ORDER BY rowid LIMIT ?',
+        ...[last, AT_ONCE],
+      )
+      for (const { id, content } of rows) {
+        const { text, hasLink } = summaryOf(readContent(content))
+        store.run('UPDATE messages SET text = ?, has_link = ? WHERE rowid = ?', text, hasLink, id)
+      }
+      if (rows.length < AT_ONCE) break
+      last = rows.at(-1)!.id
+    }
+    store.run("INSERT OR REPLACE INTO meta (key, value) VALUES ('summaries', ?)", SUMMARIES)
+  })
 }
 
 /** Those who get to see a message. */

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
-import { searchFor } from '../api/search'
+import { searchStored } from '../api/search'
 import { columns, tables } from './tables'
 
 export type Value = number | bigint | string | boolean | Uint8Array | null | undefined
@@ -14,7 +14,7 @@ export class Store {
   private readonly database: sqlite.Database
   private readonly release: () => void
 
-  /** Statements may ask `holds(text, typed)`, as all searches compare. Without a folder everything lives in memory. */
+  /** Statements may ask `holds(text, typed)` of texts that `searchText` has made, as all searches compare. Without a folder everything lives in memory. */
   constructor(folder?: string) {
     this.release = folder === undefined ? () => {} : claim(folder)
     this.database = new sqlite.Database(folder === undefined ? ':memory:' : path.join(folder, 'gateway.db'))
@@ -25,9 +25,9 @@ export class Store {
       const known = this.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`).map(({ name }) => name)
       if (!known.includes(column.split(' ')[0]!)) this.database.exec(`ALTER TABLE ${table} ADD COLUMN ${column}; ${fill ?? ''}`)
     }
-    let search = { typed: '', isFound: searchFor('') }
+    let search = { typed: '', isFound: searchStored('') }
     this.database.function('holds', (text, typed) => {
-      if (search.typed !== typed) search = { typed: String(typed), isFound: searchFor(String(typed)) }
+      if (search.typed !== typed) search = { typed: String(typed), isFound: searchStored(String(typed)) }
       return search.isFound(String(text)) ? 1 : 0
     })
   }

@@ -179,22 +179,24 @@ const searchInDialog = on(SearchInDialog, (context, request) => {
   if (text === '') return SearchInDialog.answer({ count: 0 })
   const found = `${VISIBLE} AND kind != 'service' AND holds(text, ?5) AND (?6 IS NULL OR parent = ?6)`
   const asked = [...viewOf(service, me, chat), text, request.parentId]
-  const matching = `${found} AND rid NOT IN (SELECT value FROM json_each(?7))`
-  const values = [...asked, hiddenAmong(context, chat, found, asked)]
-  const { count } = store.get<{ count: number }>(`SELECT count(*) AS count FROM messages WHERE ${matching}`, ...values)!
-  const limit = Math.min(Math.max(request.limit, 0), MOST_FOUND)
+  // Each text is compared once, for the count and the page together.
+  const rids = store
+    .all<{ rid: number | bigint }>(
+      `SELECT rid FROM messages WHERE ${found} AND rid NOT IN (SELECT value FROM json_each(?7)) ORDER BY date DESC`,
+      ...[...asked, hiddenAmong(context, chat, found, asked)],
+    )
+    .map(({ rid }) => rid)
+  const from = Math.max(request.offset, 0)
   const rows = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE ${matching} ORDER BY date DESC LIMIT ?8 OFFSET ?9`,
-    ...values,
-    limit,
-    Math.max(request.offset, 0),
+    'SELECT * FROM messages WHERE chat = ? AND rid IN (SELECT value FROM json_each(?)) ORDER BY date DESC',
+    ...[chat.key, listed(rids.slice(from, from + Math.min(Math.max(request.limit, 0), MOST_FOUND)))],
   )
   return SearchInDialog.answer({
     items: fitting(
       rows.map((row) => foundItem(row, contentFor(service, row, me))),
       (item) => item.content.length,
     ),
-    count,
+    count: rids.length,
   })
 })
 
@@ -205,7 +207,7 @@ function foundItem(row: MessageRow, content: MessageContentUnion): SearchItem {
     content.$ === 'TextMessage'
       ? content.text
       : content.$ === 'DocumentMessage'
-        ? content.caption?.text || content.name
+        ? [row.kind === 'document' && content.name, content.caption?.text].filter(Boolean).join('\n') || content.name
         : content.$ === 'JsonMessage'
           ? (jsonOf(content) ?? '')
           : ''
