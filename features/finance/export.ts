@@ -49,7 +49,7 @@ export function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> 
     const transactions = (await readBook(peer))?.transactions ?? []
     await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
     const rows = toRows(transactions)
-    return format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : toXlsx(rows, 'Test Sheet', 'Finance export')
+    return format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : toXlsx(rows, 'Transactions', 'Finance export')
   }
   return offerExport(peer, `export-${Date.now()}.${format}`, make, 'loading.locked')
 }

@@ -24,7 +24,7 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
       file: {
         name: 'Report.xlsx',
         typeIconRenderer: () => <DocumentIcon className="w-6" />,
-        generateFile: async () => toXlsx(reportOf(await allTransactions(accountNumber, filter)), 'Form Submissions', 'Form export'),
+        generateFile: async () => toXlsx(reportOf(await allTransactions(accountNumber, filter)), 'Transactions', 'Wallet export'),
       },
     })
   return (
