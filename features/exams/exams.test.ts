@@ -175,14 +175,14 @@ test('the workbook has three columns a question, and a wrong choice shows what w
   ]
   const rows = await sheetRows(definition, [sheet('1', 1, { answers, info })], () => 'Pooya')
   expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 2 + 6]))
-  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', '1405 10 15', 'a', 0, '', '', '', ''])
+  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', '۱۴۰۵/۱۰/۱۵', 'a', 0, '', '', '', ''])
 
   // A year later the choice is taken away, and there is one more question.
   const [first, ...others] = definition.questions as [ExamQuestion, ExamQuestion]
   const kept = { ...first, ...withChoices(first, first.choices.slice(1)) }
   const questions = [kept, ...others, { ...others[0]!, id: 'late', sort_key: 200_000 }]
   const later = await sheetRows({ ...definition, questions }, [sheet('1', 1, { answers, info })], () => 'Pooya')
-  expect(later[2]!.slice(5)).toEqual([0, 7, 'Blue', '1405 10 15', 'a (دیگر در فهرست نیست)', 0, '', '', '', '', '', '', ''])
+  expect(later[2]!.slice(5)).toEqual([0, 7, 'Blue', '۱۴۰۵/۱۰/۱۵', 'a (دیگر در فهرست نیست)', 0, '', '', '', '', '', '', ''])
 })
 
 test('two examiners who change an exam at once keep what each has done', async () => {

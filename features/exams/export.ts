@@ -2,11 +2,11 @@ import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
 import { loadPeople, personName } from '../../app/peers/people'
-import { capital, durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
+import { capital, durationText, formatText, localizeDigits, numberText } from '../../app/texts'
 import { cellOf } from '../../ui/elements/form/answer-cell'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
-import { numberCell } from '../../ui/elements/spreadsheet/cells'
+import { dateCell, numberCell } from '../../ui/elements/spreadsheet/cells'
 import { offerExport } from '../../ui/elements/spreadsheet/offer'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
@@ -54,7 +54,7 @@ export async function sheetRows(
       sheets.map(async (sheet, index) => [
         index + 1,
         nameOf(sheet.senderId),
-        formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
+        dateCell(sheet.startTime, ' HH:mm'),
         examResponseTimeText(sheet),
         formatText(statusId(sheet)),
         results[index]!.score,

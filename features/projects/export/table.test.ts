@@ -60,7 +60,7 @@ test('one line a task in a text file', async () => {
       Status: 'accepted',
       Task: 'Desks',
       Description: '',
-      'Creation Date': '2026/5/1 10:00:00',
+      'Creation Date': '2026-05-01 10:00:00',
       'Task Number': 7,
     },
     ...{ 'Checklist Progress': '66.67', Checklist: 'Measure ✓ | Order, pay ✕ | Carry ✓' },

@@ -1,8 +1,8 @@
 import type { JsGroup } from '../../../api'
 import { personName } from '../../../app/peers/people'
-import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
+import { dayHere, formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
-import { numberCell } from '../../../ui/elements/spreadsheet/cells'
+import { dateCell, numberCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, shownStatus, specialFields } from '../model'
 import { date, TASK_ROWS } from '../task-fields'
@@ -26,9 +26,8 @@ interface ChecklistColumn {
 
 const heading = (name: string) => formatText(`entities.project.exportHeaders.${name}`)
 
-const moment = (time: number): string => formatDateByLocale(time, 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss')
 /** Of what is chosen as a day, the time of day says nothing. */
-const day = (time: string | undefined): string => (time ? formatDateByLocale(dayHere(Number(time)), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
+const day = (time: string | undefined): string => (time ? dateCell(dayHere(Number(time))) : '')
 
 function checklistProgress(task: CompiledTask): string {
   const items = readChecklist(task.checklist)
@@ -64,7 +63,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     { header: heading('status'), cell: (task) => formatText(`modal.editTask.statuses.${shownStatus(task)}`) },
     { header: heading('task'), cell: ({ title }) => title },
     { header: heading('description'), cell: ({ description }) => description },
-    { header: heading('creationDate'), cell: ({ date }) => moment(date) },
+    { header: heading('creationDate'), cell: ({ date }) => dateCell(date, ' HH:mm:ss') },
     ...optional,
     { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personName) },
     { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },

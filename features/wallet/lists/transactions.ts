@@ -1,5 +1,6 @@
 import { Api, type JsWalletTransactionItem } from '../../../api'
 import { formatDateByLocale, formatText } from '../../../app/texts'
+import { dateCell } from '../../../ui/elements/spreadsheet/cells'
 import type { SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 
 export const GROUPS = {
@@ -58,7 +59,7 @@ export const reportOf = (transactions: readonly JsWalletTransactionItem[]): Shee
   COLUMNS.map((name) => formatText(`modals.wallet.walletsList.bodies.wallet.export.${name}`)),
   ...transactions.map(({ reference, date, typeCode, stateCode, amount, person, username, desc }) => [
     reference,
-    formatDateByLocale(date, 'YYYY/MM/DD', 'jYYYY/jMM/jDD'),
+    dateCell(date),
     formatDateByLocale(date, 'HH:mm', 'HH:mm'),
     formatText(`modals.wallet.transactionsFilter.${(GROUPS.IN as readonly string[]).includes(typeCode) ? 'in' : 'out'}`),
     formatText(`modals.transaction.status.${statusOf(stateCode)}`),

@@ -1,6 +1,6 @@
 import { loadPeople } from '../../../app/peers/people'
-import { answered, commaText, formatDate, getLanguage } from '../../../app/texts'
-import { numberCell } from '../spreadsheet/cells'
+import { answered, commaText } from '../../../app/texts'
+import { dateCell, numberCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
 import { plainAnswer } from './answer-words'
 import { divisionNames } from './DivisionField'
@@ -9,13 +9,11 @@ import {
   FILE_TYPES,
   type FormElement,
   identifierOf,
-  NO,
   readDay,
   readElements,
   readRows,
   readUserIds,
   FormFieldType as T,
-  YES,
 } from './element'
 
 /** A row of a table. */
@@ -47,13 +45,11 @@ export async function cellOf(element: FormElement, value: string, number: number
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
       const time = readDay(value)
-      return time === null ? (plainAnswer(element, value) ?? '') : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
+      return time === null ? (plainAnswer(element, value) ?? '') : dateCell(time)
     }
     case T.PICKER_TIME:
-      return plainAnswer(element, value) ?? ''
     case T.SWITCH:
-      if (getLanguage() === 'fa') return value
-      return value === YES ? 'yes' : value === NO ? 'no' : value
+      return plainAnswer(element, value) ?? ''
     case T.CASCADE:
       return '' // numbers, which only the list at some address names
     default:

@@ -1,5 +1,9 @@
+// @vitest-environment jsdom
+
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { LANGUAGE_KEY } from '../../../app/texts'
+import { dateCell } from './cells'
 import { toXlsx } from './spreadsheet'
 
 test('a workbook tells its title and when it was made, and names the part that does', async () => {
@@ -8,4 +12,14 @@ test('a workbook tells its title and when it was made, and names the part that d
   expect(read('docProps/core.xml')).toMatch(/<dc:title>Project export<\/dc:title>.*W3CDTF">20\d\d-/)
   expect(read('_rels/.rels')).toContain('Target="docProps/core.xml"')
   expect(read('[Content_Types].xml')).toContain('PartName="/docProps/core.xml"')
+})
+
+test.each([
+  ['en', '2026-07-05 09:30'],
+  ['ar', '2026-07-05 09:30'],
+  ['tr', '2026-07-05 09:30'],
+  ['fa', '۱۴۰۵/۰۴/۱۴ ۰۹:۳۰'],
+])('a date in a cell begins with its year: %s', (language, text) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  expect(dateCell(new Date(2026, 6, 5, 9, 30).getTime(), ' HH:mm')).toBe(text)
 })
