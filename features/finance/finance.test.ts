@@ -96,6 +96,7 @@ describe('what an edit writes', () => {
     ['a part of the day', { dayTime: '18' }, writtenAt(new Date(2026, 3, 21, 18).getTime())],
     ['"now" is an hour of the day that is shown', { dayTime: 'now' }, writtenAt(new Date(2026, 3, 21, 14, 30).getTime())],
     ['a category of the other direction goes', { type: 'IN' }, { type: 'IN', category_id: null, tag_ids: ['urgent'] }],
+    ['another account, and somebody in charge', { sourceId: 'bank', memberId: 3 }, { source_id: 'bank', member_user_ids: [3] }],
     ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
   ])('%s', (_, changes, written) => expect(edit(changes, new Date(2026, 5, 1, 14, 30).getTime())).toEqual(written))
 
@@ -129,10 +130,12 @@ describe('reports', () => {
     ['yearlyReport', {}, ['earlier', 'later']],
     ['bySource', {}, []],
     ['bySource', { sourceId: 'bank' }, ['earlier']],
+    ['byGroup', { categoryId: 'rent' }, ['later']],
     ['byTag', { tagIds: ['urgent'] }, ['later']],
     ['byAssignee', { memberId: 1 }, ['earlier']],
-    ['byRange', { from: '300', to: '400' }, ['later']],
-    ['byRange', { from: '300', type: 'IN' }, ['earlier']],
+    ['byRange', { from: '300', to: '300' }, ['later']],
+    ['byRange', { from: '301' }, ['earlier']],
+    ['byRange', { type: 'IN' }, ['earlier']],
   ])('%s %o', (report, more, found) => expect(reported(book.transactions, choice(report, more)).map(({ rid }) => rid)).toEqual(found))
 
   test.each([
@@ -149,14 +152,15 @@ describe('reports', () => {
   test('charts put a transaction into the bar of its Jalali month', () => {
     const { income, expense } = yearOf(book.transactions, day(6, 1))
     expect([income[0], expense[1]]).toEqual(['500', '300'])
-    expect(seriesOf(book, choice('groupTimeChart', { type: 'OUT' })).map(({ id, expense: sums }) => [id, sums[1]])).toEqual([
-      ['rent', '300'],
-    ])
+    const bars = seriesOf(book, choice('groupTimeChart')).map(({ id, income, expense }) => `${id} ${income[0]} ${expense[1]}`)
+    expect(bars).toEqual(['rent 0 300', 'sales 500 0'])
   })
 
   test('periods meet without a gap, and a short month takes its last day', () => {
     const [, end] = periodOf('month', day(4, 20))
     expect(periodOf('month', day(4, 21))[0]).toBe(end)
+    const night = [{ ...later!, time: end }]
+    expect([4, 5].map((month) => reported(night, choice('monthlyReport', { time: day(month, 20) })).length)).toEqual([0, 1])
     const lastOfSixth = new Date(2026, 8, 22, 12).getTime()
     expect(dayIn(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
     expect(dayIn(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })

@@ -43,14 +43,16 @@ export interface ReportChoice {
   to: string
 }
 
+function within(transactions: readonly Transaction[], unit: PeriodUnit, time: number): readonly Transaction[] {
+  const [start, end] = periodOf(unit, time)
+  return transactions.filter((one) => one.time >= start && one.time < end)
+}
+
 /** The transactions that a report lists. Until something is chosen, there are none. */
 export function reported(transactions: readonly Transaction[], choice: ReportChoice): readonly Transaction[] {
   const { report, time, sourceId, categoryId, tagIds, memberId, type, from, to } = choice
   const unit = UNITS[report]
-  if (unit) {
-    const [start, end] = periodOf(unit, time)
-    return transactions.filter((one) => one.time >= start && one.time < end)
-  }
+  if (unit) return within(transactions, unit, time)
   const isIn: { [Name in FinanceReportName]?: (transaction: Transaction) => boolean } = {
     bySource: ({ source }) => source !== undefined && source.rid === sourceId,
     byGroup: ({ category }) => category !== undefined && category.rid === categoryId,
@@ -84,8 +86,7 @@ function sums(id: string, title: string, color: string, transactions: readonly T
 
 /** What a chart draws for the year around the chosen time: each source, category or tag by itself. */
 export function seriesOf({ transactions, sources, categories, tags }: Book, { report, time, type }: ReportChoice): Series[] {
-  const [start, end] = periodOf('year', time)
-  const ofYear = transactions.filter((one) => one.time >= start && one.time < end)
+  const ofYear = within(transactions, 'year', time)
   const color = (index: number) => PALETTE[index % PALETTE.length]!
   if (report === 'sourceTimeChart') {
     return sources.map(({ rid, title }, index) =>
@@ -126,15 +127,8 @@ export function seriesOf({ transactions, sources, categories, tags }: Book, { re
 }
 
 /** Income and expense of the year, as one series. */
-export function yearOf(transactions: readonly Transaction[], time: number): Series {
-  const [start, end] = periodOf('year', time)
-  return sums(
-    'year',
-    '',
-    '',
-    transactions.filter((one) => one.time >= start && one.time < end),
-  )
-}
+export const yearOf = (transactions: readonly Transaction[], time: number): Series =>
+  sums('year', '', '', within(transactions, 'year', time))
 
 /** The round number at which an axis ends: the next 1, 2 or 5 with zeros, or between them. */
 export function axisEnd(largest: number): number {
