@@ -65,7 +65,7 @@ export function isHiddenFrom(service: Service, row: MessageRow, reader: number):
   const task = taskOf(service, row)
   if (!task || hasPart(task, reader) || memberOf(service, Number(row.chat.slice(1)), reader)?.is_admin) return false
   // What somebody has said he may read again, but not the task as he once changed it.
-  return row === task || row.sender !== reader || row.kind === 'service'
+  return row.sender !== reader || row.kind === 'service'
 }
 
 /** What stands in place of a hidden message. */
