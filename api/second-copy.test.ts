@@ -67,7 +67,7 @@ test('nobody gets back what another account has left', async () => {
   for (const uid of ['8', '7']) {
     crash({ ...disk, prefs_auth_uid: uid })
     await startPage()
-    expect(localStorage.getItem('task')).toBeNull()
+    expect([localStorage.getItem('task'), localStorage.getItem('prefs_auth_uid')]).toEqual([null, '8'])
   }
 })
 

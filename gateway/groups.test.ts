@@ -89,6 +89,7 @@ describe('members', () => {
     const lead = (isAdmin: boolean) => ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: omid.userPeer, isAdmin }))
     lead(true)
     expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 9n, user: omid.userPeer })))).toBe('NO_PERMISSION')
+    expect(refusal(() => omid.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 8n, user: ali.userPeer })))).toBe('NO_PERMISSION')
     lead(false)
     kinds(omid)
     expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 2n, user: ali.userPeer })))).toBe('NO_PERMISSION')

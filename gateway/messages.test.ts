@@ -117,6 +117,12 @@ describe('sending', () => {
     sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [source.rid] }))
     expect(page(sara, ali.peer).history[0]?.quotedMessage?.messageId).toBeUndefined()
     expect(page(ali, sara.peer).history[0]?.quotedMessage).toMatchObject({ messageId: source.rid })
+
+    const { peer } = makeGroup(ali, [sara])
+    const inside = text(peer, 'x')
+    ali.call(inside)
+    ali.call(text(omid.peer, 'x', { quotedMessageReference: MessageOutReference({ peer, rid: inside.rid, isForward: true }) }))
+    expect(page(omid, ali.peer).history[0]?.quotedMessage?.peer).toMatchObject({ type: 'PRIVATE', id: ali.id })
   })
 
   test.each<[string, object, object, boolean]>([
@@ -154,6 +160,17 @@ describe('sending', () => {
     const quoted = (who: Account) => page(who, who.peer).history[0]?.quotedMessage?.quotedMessageContent
     expect(quoted(sara)).toMatchObject({ text: 'salary: soon' })
     expect(quoted(omid)).toMatchObject({ text: 'salary: 100' })
+  })
+
+  test('nor does a stranger in what is for the administrators of an open exam', () => {
+    const { peer, groupPeer } = makeGroup(ali, [sara], 'EXAM')
+    ali.call(groups.EditGroupShortName({ groupPeer, shortName: 'the_exam' }))
+    const source = item(peer, 'submission', { note: 'ill' })
+    sara.call(source)
+    ali.call(text(omid.peer, 'See', { quotedMessageReference: MessageOutReference({ peer, rid: source.rid, isForward: false }) }))
+    const { message } = item(peer, 'submission', { note: 'pregnant' })
+    sara.call(rpc.UpdateMessage({ peer, rid: source.rid, updatedMessage: message }))
+    expect(jsonOf(page(omid, ali.peer).history[0]?.quotedMessage?.quotedMessageContent as JsonMessage)).toContain('ill')
   })
 })
 

@@ -148,7 +148,7 @@ describe('who may write which item', () => {
       const found = [
         able((who) => add(who, peer, kind, { title: 1 })),
         able((who) => add(who, peer, kind, { title: 1 }, forAll)),
-        able((who) => edit(who, peer, changed, kind, { title: ++n })),
+        able((who) => edit(who, peer, changed, kind, { title: 1, _sort_key: ++n })),
         able((who) => {
           const rid = item()
           people[who]!.call(rpc.DeleteMessage({ peer, rids: [rid] }))
@@ -167,8 +167,27 @@ describe('single fields', () => {
   const marks = { q_id: 'q1', text: 'x', admin_score: 1, admin_comment: 'weak' }
   const corrected = { ...sheet, answers: JSON.stringify([marks]), end_time: now + 5, status: 2, admin_passed: true }
 
+  const strict = {
+    'meta-project-member-can-reorder-task': true,
+    'meta-project-member-can-change-status': false,
+    'meta-custom-fields': '[{"tag":"pay","readOnlyForNonAdmins":true}]',
+    'meta-settings': '{"editable_by_users":false}',
+  }
+  const pay = (value: number) => ({ _custom_fields: `[{"tag":"pay","value":${value}}]` })
+
   /** What somebody makes of an item, beginning with what it held. `refused` where nothing of it counts. */
-  test.each<[what: string, type: WireGroupType, kind: string, before: object, who: string, after: object, stored: object | 'refused']>([
+  test.each<
+    [
+      what: string,
+      type: WireGroupType,
+      kind: string,
+      before: object,
+      who: string,
+      after: object,
+      stored: object | 'refused',
+      typeof strict?,
+    ]
+  >([
     ['a sheet begins without marks', 'EXAM', 'submission', {}, 'new', { ...sheet, admin_passed: true }, sheet],
     [
       'answers come with the end',
@@ -247,8 +266,8 @@ describe('single fields', () => {
       'task',
       { _title: 'x', member_user_ids: ['m'] },
       'm',
-      { _title: 'y', member_user_ids: [], _progress: 5 },
-      { _title: 'x', member_user_ids: ['m'], _progress: 5 },
+      { _title: 'y', member_user_ids: [], _status: 'DONE' },
+      { _title: 'x', member_user_ids: ['m'], _status: 'DONE' },
     ],
     [
       'minutes that are closed stay',
@@ -304,8 +323,12 @@ describe('single fields', () => {
       },
       'refused',
     ],
-  ])('%s', (_, type, kind, before, who, after, stored) => {
-    const peer = make(type)
+    ['who may move all cards does no more', 'PROJECT', 'task', {}, 'm', { _sort_key: 2, _progress: 9 }, { _sort_key: 2 }, strict],
+    ['who may not say that a task is done', 'PROJECT', 'task', { _status: 'TODO' }, 'o', { _status: 'DONE' }, 'refused', strict],
+    ['nor what it pays', 'PROJECT', 'task', pay(1), 'o', pay(9), 'refused', strict],
+    ['what was handed in for good', 'FORM', 'wg_form', { x: 1 }, 'o', { x: 2 }, 'refused', strict],
+  ])('%s', (_, type, kind, before, who, after, stored, ext) => {
+    const peer = make(type, ext)
     // People stand in the table by their letter.
     const real = (data: object) => JSON.parse(JSON.stringify(data).replace(/"([mog])"/g, (_, letter) => `${people[letter]!.id}`))
     const rid = add('o', peer, kind, real(who === 'new' ? after : {}))
@@ -366,6 +389,8 @@ describe('single fields', () => {
     ]
     expect(tries.map(isDone)).toEqual(tries.map(() => false))
     expect(isDone(() => edit('m', peer, item, 'admin_approval', { title: 'y', meeting_id: `${own}` }))).toBe(true)
+    edit('A', peer, own, 'admin_meeting', { isFinalized: true })
+    expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [own] })))).toBe(false)
   })
 
   test('what a form asks of administrators stays theirs, its settings bind its members, and the service alone counts', () => {
@@ -403,9 +428,13 @@ describe('single fields', () => {
     expect([heard.includes('Changed'), heard.includes(secret)]).toEqual([true, false])
   })
 
-  test('a survey takes so many answers in all', () => {
-    const peer = make('SURVEY', { 'meta-schema': JSON.stringify({ submission_limit: 2 }) })
-    expect(['m', 'o', 'm'].map((who) => isDone(() => add(who, peer, 'submission', {})))).toEqual([true, true, false])
+  test.each<[WireGroupType, string, string, object, string]>([
+    ['FORM', 'wg_form', 'meta-settings', { one_per_user: true }, 'moA'],
+    ['EXAM', 'submission', 'meta-schema', { submission_limit: 2 }, 'mmooA'],
+    ['SURVEY', 'submission', 'meta-schema', { submission_limit: 2 }, 'mmA'],
+  ])('%s: %s with %s %o takes so many answers of each, a survey in all', (type, kind, key, rules, taken) => {
+    const peer = make(type, { [key]: JSON.stringify(rules) })
+    expect([...'mmmoooA'].filter((who) => isDone(() => add(who, peer, kind, {}))).join('')).toBe(taken)
   })
 
   test.each(['EXAM', 'SURVEY'] as const)(
@@ -419,6 +448,7 @@ describe('single fields', () => {
       expect(dataOf(peer, rid)).toEqual({ ...past, start_time: now })
       const whole = add('o', peer, 'submission', { answers: '[]', status: 1 })
       expect(dataOf(peer, whole)).toEqual({ answers: '[]', status: 1, start_time: now, end_time: now })
+      expect(dataOf(peer, add('o', peer, 'submission', { start_time: now + hour }))).toEqual({ start_time: now })
       const open = add('o', peer, 'submission', { start_time: `${now}` })
       expect(dataOf(peer, open)).toEqual({ start_time: `${now}` })
 
@@ -612,7 +642,7 @@ describe('who reads what', () => {
     const hide = (isOn: boolean) => A!.call(groups.EditGroupIsNotificationTextHidden({ groupPeer, isNotificationTextHidden: isOn }))
     hide(true)
     const start = Object.fromEntries(Object.keys(people).map((who) => [who, seqOf(who)]))
-    const data = { _title: secret, text: secret, _sort_key: '1', is_confidential: true, member_user_ids: [o!.id] }
+    const data = { _title: secret, text: secret, _sort_key: '1', is_confidential: true, member_user_ids: [o!.id, A!.id] }
     const task = add('A', peer, 'task', data)
     const say = (who: string, text: string, quoted?: bigint) => {
       const rid = ++lastRid
@@ -644,6 +674,7 @@ describe('who reads what', () => {
       const { history } = one.call(rpc.LoadHistory({ peer, date: 2n ** 62n, limit: 5, randomIds: [task] }))
       return JSON.parse((history[0]!.message as JsonMessage).rawJson).data
     }
+    expect(read(o!)).toMatchObject({ _title: secret })
     const blind = read(m!)
     edit('m', peer, task, 'task', { ...blind, _sort_key: '3', _status: 'DONE' })
     expect(isDone(() => edit('m', peer, task, 'task', { _sort_key: '3', _title: 'x' }))).toBe(false)

@@ -3,6 +3,7 @@ import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { TestMessenger } from '../../engine/facade/test-messenger'
 import { setLogHandler } from '../../engine/runtime/log'
 import { TestClock } from '../../engine/runtime/test-surroundings'
+import { UpdateMessage } from '../../engine/schema/messages'
 import { startGateway } from '../../gateway'
 import type { EngineContent } from '../messages/content'
 import { itemOf } from '../messages/item'
@@ -324,6 +325,22 @@ test('closing an item is not refused because a write that has to be done again h
   const after = { dataType: 'note', data: { text: 'x', isClosed: true, tags: ['1'] } }
   expect([sara.newest, daniel.newest]).toEqual([after, after])
   for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+test('of changes that the service refuses together, only what is at fault comes back to its author', async () => {
+  const { clock, gateway } = await start()
+  const { devices, engines } = await openItem(gateway, clock, [SARA], { text: 'x' })
+  const [device] = devices as [Device]
+  const write = vi.spyOn(engines[0]!.api, 'writeItem')
+  for (let times = 0; times < 2; times++) gateway.failNext('NO_PERMISSION', UpdateMessage.header)
+  const outcomes = Promise.allSettled([device.change({ title: 'no' }), device.change({ text: 'yes' })])
+  await clock.pass(5000)
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
+  expect(device.newest.data).toEqual({ text: 'yes' })
+  // Others are told of all three.
+  expect(write.mock.calls.map(([, , , isQuiet]) => isQuiet)).toEqual([false, false, false])
+  engines[0]!.stop()
   await gateway.close()
 })
 

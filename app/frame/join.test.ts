@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { applyOperations, type ConnectState, type JsGroup, type Operations } from '../../api'
 import { ModalStore } from '../modals'
 import { NoticeStore } from '../notices'
-import { askToJoin } from './join'
+import { askToJoin, join } from './join'
 
 test('who presses a group that he is joining already comes into it, and reads of no failure', async () => {
   applyOperations({
@@ -19,4 +19,10 @@ test('who presses a group that he is joining already comes into it, and reads of
   await asked
   expect(open).toHaveBeenCalledOnce()
   expect(NoticeStore.getState()).toEqual([])
+})
+
+test('who follows an invitation that was revoked reads so, and is not asked whether to join', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }))
+  await join('0'.repeat(32), vi.fn())
+  expect(ModalStore.getState().info).toMatchObject({ textId: 'invite.errors.INVALID_INVITE_TOKEN' })
 })

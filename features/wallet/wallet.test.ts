@@ -5,7 +5,7 @@ import { TestClock } from '../../engine/runtime/test-surroundings'
 import { startGateway } from '../../gateway'
 import { EMPTY, mistakesOf, type VoucherTerms, voucherOf } from './actions/voucher-terms'
 import { ALL, allTransactions, typesOf } from './lists/transactions'
-import { type Payment, pay } from './payments'
+import { checkPayments, type Payment, pay } from './payments'
 
 const terms = (changes: Partial<VoucherTerms>): VoucherTerms => ({ ...EMPTY, title: 'Lunch', fixedPrice: '200', ...changes })
 
@@ -23,8 +23,10 @@ test.each<[string, Partial<VoucherTerms>, string | null]>([
 })
 
 test('what was typed for another kind of price is not sent', () => {
-  const [, , usage, , , , amounts, , most, least] = voucherOf(terms({ minPrice: '5', maxPrice: '9' }), 'IRR', '1')
-  expect([usage, amounts, most, least]).toEqual(['1', ['200'], null, null])
+  const sent = (changes: Partial<VoucherTerms>) =>
+    voucherOf(terms({ minPrice: '5', maxPrice: '9', maxPayment: '20', ...changes }), 'IRR', '1').slice(2, 10)
+  expect(sent({})).toEqual(['1', null, null, null, ['200'], 'IRR', null, null])
+  expect(sent({ priceType: 'indeterminate', expirationType: 'limited' })).toEqual(['20', null, null, null, [], 'IRR', '9', '5'])
 })
 
 const asked: unknown[][] = []
@@ -46,6 +48,9 @@ describe('a payment', () => {
   const lost = () => Promise.reject(new Error('no answer'))
 
   test('whose answer was lost counts as made when the service knows it, and is settled either way', async () => {
+    applyOperations({ ...operations, getWalletTransaction: lost }) // nobody can be asked either
+    await expect(pay(payment('8'), lost)).rejects.toThrow('no answer')
+    expect(remembered()).toEqual(['8'])
     applyOperations(operations)
     await expect(pay(payment('7'), lost)).resolves.toBe('4711')
     await expect(pay(payment('8'), lost)).rejects.toThrow('no answer')
@@ -70,13 +75,18 @@ describe('a payment', () => {
     const move = vi.fn(() => new Promise<string>(() => {}))
     void pay(payment('7'), move)
     void pay(payment('8'), move)
+    await checkPayments() // as after each cut of the line
     expect(remembered()).toEqual(['7', '8'])
 
     vi.resetModules()
     const next = await import('./payments')
-    ;(await import('../../api')).applyOperations(operations)
+    const { applyOperations: offer } = await import('../../api')
     ;(await import('../../app/texts')).setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
+    offer({ ...operations, getWalletTransaction: lost })
     next.loadPayments()
+    await next.checkPayments()
+    expect(remembered()).toEqual(['7', '8'])
+    offer(operations)
     await next.checkPayments()
     // What didn't arrive stays until the person has seen it.
     expect([remembered(), move.mock.calls.length]).toEqual([['8'], 2])

@@ -73,6 +73,9 @@ test('whoever was logged in with an earlier version stays so, too, when the stor
 
 test('when the service ends the login, nothing of it is left and somebody else can sign in', async () => {
   leaveTraces()
+  gateway.failNext('NO_PERMISSION', undefined, 403) // ends no login
+  await expect(engine.wait(engine.modules.users.editMyNick('x'))).rejects.toMatchObject({ code: 403 })
+  expect(engine.modules.auth.isLoggedIn).toBe(true)
   gateway.failNext('USER_NOT_AUTHORIZED', undefined, 403)
   await expect(engine.wait(engine.modules.users.editMyNick('x'))).rejects.toMatchObject({ code: 403 })
   await engine.clock.pass(1000)

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Gateway, startGateway } from '../../../gateway/gateway'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
-import { DialogGroup, DialogShort, EditGroupTitle, GetDifference, GetState, Peer, SeqUpdateTooLong } from '../../schema'
+import { DialogGroup, DialogShort, EditGroupTitle, GetDifference, GetState, Peer, SeqUpdate, SeqUpdateTooLong } from '../../schema'
 import * as updates from '../../schema/updates'
 import { TestEngine } from '../test-engine'
 import { combineUpdates } from './combine'
@@ -135,11 +135,29 @@ describe('with a gateway', () => {
     expect(shown()).toBe('13')
   })
 
+  test('a wide hole that the service can not close is asked for with pauses', async () => {
+    const request = vi.spyOn(engine.modules.api, 'request')
+    const nothing = new Uint8Array()
+    const box = SeqUpdate({ seq: stored() + 100, state: nothing, updateHeader: 0, update: nothing, date: 0 })
+    engine.modules.updates.onUpdateReceived(box)
+    await clock.pass(1500)
+    expect(request).toHaveBeenCalledOnce()
+  })
+
+  test('all that was missed is loaded, however many answers it takes', async () => {
+    engine.stop()
+    for (let n = 1; n <= 600; n++) title(`${n}`)
+    engine.restart()
+    await clock.pass(5000)
+    expect(shown()).toBe('600')
+  })
+
   test('a change that fails is loaded again; one that always fails is passed over, and no other with it', async () => {
     const { groups } = engine.modules
     const apply = groups.applyUpdate.bind(groups)
     const failing = new Map([
       ['once', 1],
+      ['missed', 1],
       ['always', Number.POSITIVE_INFINITY],
     ])
     vi.spyOn(groups, 'applyUpdate').mockImplementation((update) => {
@@ -151,11 +169,17 @@ describe('with a gateway', () => {
     title('once')
     await clock.pass(5000)
     expect(shown()).toBe('once')
+    const line = onBox(() => false)
+    title('missed')
+    line.mockRestore()
+    engine.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))
+    await clock.pass(5000)
+    expect(shown()).toBe('missed')
     title('always')
     title('after')
     await clock.pass(5000)
     expect(shown()).toBe('after')
-    expect(stored()).toBe(before + 3 * CHANGES)
+    expect(stored()).toBe(before + 4 * CHANGES)
   })
 
   test('a difference that cannot be loaded is tried again, and whoever waits gets on', async () => {
