@@ -1,5 +1,5 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
+import { createServer, type Server, type ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium, firefox, type Page } from 'playwright-core'
@@ -9,6 +9,7 @@ import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
 export interface Program {
   gateway: Gateway
   url: string
+  server: PageServer
   /** What pages complained about; a test expects nothing here. */
   complaints: string[]
   /** Another person's browser. */
@@ -17,6 +18,13 @@ export interface Program {
   stopGateway(): Promise<void>
   startGateway(): Promise<void>
   close(): Promise<void>
+}
+
+/** A test may exchange the files under an open page, slow each of them down, or have something else answer. */
+interface PageServer {
+  files: string
+  delay: number
+  instead?: (response: ServerResponse) => void
 }
 
 /** Only to end what hangs: on a busy machine everything takes many times as long. */
@@ -70,12 +78,14 @@ export async function startProgram(
     return gateway
   }
   const gateway = await start()
-  const server = await servePages(pages, builtFor, new URL(gateway.url).host)
+  const pageServer: PageServer = { files: pages, delay: 0 }
+  const server = await servePages(pageServer, builtFor, new URL(gateway.url).host)
   const browsers: Promise<Browser>[] = []
   const program: Program = {
     gateway,
     // Listening on a port, its address is never a path.
     url: `http://127.0.0.1:${(server.address() as { port: number }).port}/`,
+    server: pageServer,
     complaints: [],
     async open(given) {
       // Firefox gives the keyboard to one window only, so each person has a browser of his own.
@@ -125,10 +135,12 @@ const TYPES: Record<string, string> = {
 }
 
 /** Serves the built page with the address of this test's gateway in place of the one it was built for. */
-function servePages(pages: string, builtFor: string, gateway: string): Promise<Server> {
-  const server = createServer((request, response) => {
+function servePages(pages: PageServer, builtFor: string, gateway: string): Promise<Server> {
+  const server = createServer(async (request, response) => {
+    if (pages.delay > 0) await new Promise((resolve) => setTimeout(resolve, pages.delay))
+    if (pages.instead) return pages.instead(response)
     const name = decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname)
-    const file = path.join(pages, name === '/' ? 'index.html' : path.normalize(name))
+    const file = path.join(pages.files, name === '/' ? 'index.html' : path.normalize(name))
     const type = TYPES[path.extname(file)] ?? 'application/octet-stream'
     try {
       const body = readFileSync(file)

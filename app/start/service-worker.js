@@ -1,21 +1,34 @@
-// Keeps the program's own files, so that it opens without a network; messages are kept elsewhere.
+// Keeps one whole version of the program on the device, so that it opens without a network; messages are kept elsewhere.
+//
+// 1. Each version comes with a worker of its own: the build adds the names of its parts to this file. The browser looks for a new one
+//    whenever the page opens, and open pages ask it to every hour.
+// 2. The new worker fetches its version while the last one goes on working. When all is here it keeps the new start page and takes over.
+//    If anything fails, all stays as it was, and the browser begins again when it looks next.
+// 3. Open pages hear of the new worker and offer to load the new version.
 const FILES = 'files'
-/** Files of older versions go once there are more than this. One version has about 350 parts. */
+/** Pages of older versions may still be open. Their files go once there are more than this; one version has about 350. */
 const MOST = 2000
 
-self.addEventListener('install', () => self.skipWaiting())
+const START = new URL('./', self.location).href
+/** Nothing else below this address is the program's. */
+const PART = /^(assets|emoji-data|pictures)\/|^manifest\.json$/
+
+self.addEventListener('install', (event) => event.waitUntil(install()))
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
+
+async function install() {
+  // At the first visit there is nothing to take over from, and the line belongs to the page: it asks for all when it has time.
+  if (self.registration.active) await keepVersion()
+  await self.skipWaiting()
+}
 
 self.addEventListener('fetch', (event) => {
   const { request } = event
-  const url = new URL(request.url)
-  if (request.method !== 'GET' || url.origin !== self.location.origin || request.headers.has('range')) return
-  // A built file carries the digest of its content in its name: what is kept under it never grows old.
-  event.respondWith(url.pathname.includes('/assets/') ? keptFirst(request) : freshFirst(request))
+  if (request.method !== 'GET' || request.headers.has('range')) return
+  const address = request.url.replace(/[?#].*/, '')
+  if (request.mode === 'navigate' && [START, `${START}index.html`].includes(address)) event.respondWith(openStart(event))
+  else if (address.startsWith(START) && PART.test(address.slice(START.length))) event.respondWith(openPart(request))
 })
-
-/** The start page is one page, whatever its address asks for: what somebody followed a link to is nobody else's business. */
-const nameOf = (request) => (request.mode === 'navigate' ? request.url.replace(/[?#].*/, '') : request)
 
 self.addEventListener('notificationclick', (event) => {
   event.notification.close()
@@ -31,64 +44,103 @@ async function openAt(address) {
   await page.focus()
 }
 
-// Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
+// Each page asks for it some time after its start: at the first visit nothing is kept yet, and later something may be missing.
 self.addEventListener('message', (event) => {
   // A page that was just being loaded when this version took over was passed by.
-  if (event.data === 'keep parts') event.waitUntil(Promise.all([self.clients.claim(), keepPartsOnce()]))
+  if (event.data === 'keep parts') event.waitUntil(Promise.all([self.clients.claim(), keepVersionOnce()]))
 })
 
 let keeping = null
 
-/** Every page that starts asks for it, and a slow line would be full of it. */
-const keepPartsOnce = () => {
-  keeping ??= keepParts().finally(() => {
+/** Several pages may ask, and a slow line would be full of it. */
+const keepVersionOnce = () => {
+  keeping ??= keepVersion().finally(() => {
     keeping = null
   })
   return keeping
 }
 
-async function keepParts() {
+async function keepVersion() {
+  const kept = await caches.match(START)
+  if (kept && isOwn(await kept.text()) && (await findMissing()).length === 0) return
+  await fetchAll(await findMissing(), 'default')
+  // What has no digest in its name may have changed, and a bad line may have lost some. What doesn't come now either is kept away, by a
+  // filter for instance: the rest works without it.
+  await fetchAll([...self.parts.filter((part) => !part.startsWith('assets/')), ...(await findMissing())], 'no-cache')
+  await keepStart()
+
   const files = await caches.open(FILES)
-  const kept = await files.keys()
-  const known = new Set(kept.map(({ url }) => url))
-  const missing = (self.parts ?? []).map((part) => new URL(part, self.registration.scope).href).filter((url) => !known.has(url))
-  // Two at once: whoever works here goes first.
+  const own = new Set([START, ...self.parts.map((part) => START + part)])
+  const others = (await files.keys()).filter(({ url }) => !own.has(url))
+  await Promise.all(others.slice(0, -MOST).map((old) => files.delete(old)))
+}
+
+/** The start page is nothing without the parts that it names, so it is kept after them. */
+async function keepStart() {
+  const start = await fetch(START, { cache: 'no-cache' })
+  const page = await start.clone().text()
+  // A proxy may answer in its place, or the server have another version by now.
+  if (!start.ok || start.redirected || !isOwn(page)) throw new Error('The server has no start page of this version')
+  const findNamed = async () => (await findMissing()).filter((part) => part.startsWith('assets/') && page.includes(part))
+  await fetchAll(await findNamed(), 'default')
+  const missing = await findNamed()
+  if (missing.length > 0) throw new Error(`The start page lacks ${missing}`)
+  await (await caches.open(FILES)).put(START, start)
+}
+
+const isOwn = (page) => {
+  const named = page.match(/assets\/[\w.-]+/g) ?? []
+  return named.length > 0 && named.every((part) => self.parts.includes(part))
+}
+
+async function findMissing() {
+  const kept = new Set((await (await caches.open(FILES)).keys()).map(({ url }) => url))
+  return self.parts.filter((part) => !kept.has(START + part))
+}
+
+/** Two at once: whoever works here goes first. */
+async function fetchAll(parts, cache) {
   const fetchSome = async () => {
-    for (let url = missing.pop(); url; url = missing.pop()) await fetchAndKeep(new Request(url), { priority: 'low' })
+    for (let part = parts.pop(); part; part = parts.pop())
+      await fetchPart(new Request(START + part), { priority: 'low', cache }).catch(() => {}) // whoever asked looks for what is missing
   }
   await Promise.all([fetchSome(), fetchSome()])
-  // The first visit began before there was a worker to see its page. It comes last, since it is nothing without its parts.
-  const start = self.registration.scope
-  if (!known.has(start)) await fetchAndKeep(new Request(start))
-  await Promise.all(kept.filter(({ url }, index) => url.includes('?') || index < kept.length - MOST).map((old) => files.delete(old)))
 }
 
-async function keptFirst(request) {
+/** What is kept never grows old: it has the digest of its content in its name, or came with this version. */
+async function openPart(request) {
   // Servers name the header "Origin" as one that matters, which differs between a script and who fetched it in advance.
-  return (await caches.match(request, { ignoreVary: true })) ?? fetchAndKeep(request)
+  return (await caches.match(request, { ignoreVary: true })) ?? fetchPart(request)
 }
 
-/** So long a person waits for a newer version. It is kept all the same and shown at the next start. */
-const FRESH_WITHIN = 150
-
-async function freshFirst(request) {
-  const fresh = fetchAndKeep(request)
-  const late = new Promise((resolve) => setTimeout(resolve, FRESH_WITHIN))
-  const first = await Promise.race([fresh, late]).catch(() => null)
-  if (first) return first
-  const kept = (await caches.match(nameOf(request))) ?? (request.mode === 'navigate' && (await caches.match(self.registration.scope)))
-  if (!kept) return fresh
-  fresh.catch(() => {})
-  return kept
-}
-
-async function fetchAndKeep(request, options) {
+async function fetchPart(request, options) {
   const response = await fetch(request, options)
-  // A server may answer with the start page for a part that it no longer has.
-  const isMissing = request.url.includes('/assets/') && response.headers.get('Content-Type')?.startsWith('text/html')
-  if (response.ok && response.type === 'basic' && !isMissing) {
+  // No part is a page: a server may answer with its start page for what it no longer has, and a proxy with a login.
+  const isPage = response.headers.get('Content-Type')?.startsWith('text/html')
+  if (response.ok && response.type === 'basic' && !response.redirected && !isPage) {
     const files = await caches.open(FILES)
-    await files.put(nameOf(request), response.clone()).catch(() => {}) // no room: the page works without
+    await files.put(request, response.clone()).catch(() => {}) // no room: the page works without
   }
   return response
+}
+
+/** So long a person waits for a version that is newer than the one that is kept. */
+const FRESH_WITHIN = 150
+
+/** The program from the server where that answers at once. Nothing else that comes in its place hides the one that is kept. */
+async function openStart(event) {
+  const fetchPage = () => fetch(event.request)
+  const kept = await caches.match(START)
+  if (!kept) {
+    // The second visit may come before all was fetched, and the third without a network: what has been seen by then opens.
+    const page = await fetchPage()
+    event.waitUntil(keepStart().catch((error) => console.warn('The page is not kept yet', error)))
+    return page
+  }
+  const fetchProgram = async () => {
+    const page = await fetchPage()
+    return (await page.clone().text()).includes('data-program=') ? page : kept
+  }
+  const late = new Promise((resolve) => setTimeout(resolve, FRESH_WITHIN, kept))
+  return Promise.race([fetchProgram(), late]).catch(() => kept)
 }

@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
-import { appendFileSync, chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { chromium, type Page } from 'playwright-core'
-import { build, preview } from 'vite'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startHost } from '../../desktop/host'
 import { chromiumShell } from '../../desktop/shells/chromium/shell'
@@ -12,7 +12,6 @@ import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Account, type Gateway, startGateway } from '../../gateway'
-import { PATIENCE } from '../program'
 
 // The program as `npm run desktop` runs it, without a screen: a real window, a panel with its tray, and the console's updates.
 
@@ -161,33 +160,4 @@ test('updates: a damaged one is not offered, a good one is, a forced one stays i
   const opened = readFileSync(inHome('opened'), 'utf8').trim()
   expect(opened).toMatch(/Tavrune Desktop\/\.update\/setup-update\.bin$/)
   expect(readFileSync(opened, 'utf8')).toBe('This is 13.1')
-})
-
-test('a browser offers the new version once its files are there', async () => {
-  rmSync(inHome('updates'), { recursive: true })
-  const server = await preview({ root, build: { outDir: inHome('page') }, preview: { port: 0, host: '127.0.0.1' }, logLevel: 'error' })
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' })
-  try {
-    const tab = await browser.newPage()
-    tab.setDefaultTimeout(PATIENCE)
-    await tab.clock.install()
-    await tab.goto(server.resolvedUrls!.local[0]!)
-    await expect.poll(() => tab.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
-    await logIn(tab, gateway.demo.phones[1])
-    await expect.poll(() => tab.url()).toMatch(/#\/im$/)
-    await tab.getByTestId('snackbar').waitFor({ state: 'hidden' })
-
-    mkdirSync(inHome('updates'))
-    offer('13.0')
-    // The next build: its first script has another name.
-    const start = readFileSync(inHome('page/index.html'), 'utf8')
-    writeFileSync(inHome('page/index.html'), start.replace(/assets\/index-[^"]+\.js/g, 'assets/index-next.js'))
-    appendFileSync(inHome('page/service-worker.js'), '// the next build')
-    await tab.waitForTimeout(1000)
-    await tab.clock.fastForward('01:00:00')
-    await tab.getByTestId('snackbar').waitFor()
-  } finally {
-    await browser.close()
-    await server.close()
-  }
 })

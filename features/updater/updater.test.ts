@@ -77,19 +77,24 @@ test('a version that is here already is not fetched again, a newer one is', asyn
   await vi.waitFor(() => expect(said.at(-1)).toEqual(['download update', { json: JSON.stringify(manifest) }]))
 })
 
+const page = (name: string) => `<script src="./assets/first.js" data-program="./assets/${name}.js"></script>`
+
 test.each([
-  { now: 'index-b.js', isOffered: true },
-  { now: 'index-a.js', isOffered: false }, // the page was loaded anew before its new version took over
-])('in a browser a new version is offered when the page is not yet $now: $isOffered', async ({ now, isOffered }) => {
+  { server: page('new'), kept: page('new'), isOffered: true },
+  { server: page('new'), kept: page('old'), isOffered: false }, // on a slow line the old one would come back
+  { server: page('new'), kept: null, isOffered: true }, // nothing is kept, as in a private window
+  { server: page('old'), kept: page('old'), isOffered: false },
+  { server: '<h1>Back soon</h1>', kept: page('old'), isOffered: false },
+])('a page in a browser asks its own server for a newer version: $server, $kept', async ({ server, kept, isOffered }) => {
   delete window.host
   const worker = Object.assign(new EventTarget(), { controller: {}, getRegistration: async () => undefined })
   vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { serviceWorker: worker }))
-  const fetched = vi.fn(async (address: string) => ({ ok: address === './', text: async () => `<script src="./assets/${now}">` }))
+  vi.stubGlobal('caches', { match: async () => kept && new Response(kept) })
+  const fetched = vi.fn(async (address: string) => new Response(address === './' ? server : null, { status: address === './' ? 200 : 404 }))
   vi.stubGlobal('fetch', fetched)
-  document.head.innerHTML = '<script type="module" src="./assets/index-a.js"></script>'
+  document.head.innerHTML = page('old')
   end = startUpdater()
-  worker.dispatchEvent(new Event('controllerchange'))
   await vi.waitFor(() => expect(fetched).toHaveBeenCalledWith('./', expect.anything()))
-  await new Promise((done) => setTimeout(done))
+  await new Promise((done) => setTimeout(done, 20))
   expect(vi.mocked(showSnackBar)).toHaveBeenCalledTimes(isOffered ? 1 : 0)
 })

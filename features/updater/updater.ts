@@ -5,6 +5,7 @@ import { APP_VERSION, getWhitebrandValues } from '../../app/brand'
 import { isDesktop, onHost, platformCode, toHost } from '../../app/host'
 import { type Modals, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
+import { isNewerThere } from '../../app/start/version'
 import { formatText } from '../../app/texts'
 import { showSnackBar } from '../../ui/kit/components/SnackBar'
 import { demandUpdate } from '../../ui/start/ForceUpdatePage'
@@ -42,7 +43,15 @@ async function fetchManifest(): Promise<{ manifest: Manifest; json: string } | u
   }
 }
 
+/** Whether the page is the newest says its own server. The service's manifest is for the desktop program, and for what is mandatory. */
+async function lookForFiles(): Promise<void> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.update().catch((error: unknown) => console.info('The server of the page gave no answer', error))
+  await offerNewer()
+}
+
 async function check(): Promise<void> {
+  if (!isDesktop()) void lookForFiles()
   const found = await fetchManifest()
   if (!found) return
   const { manifest, json } = found
@@ -51,8 +60,6 @@ async function check(): Promise<void> {
     // A mandatory update counts once it is here.
     if (manifest.version !== Api.preferencesGetString(VERSION)) toHost('download update', { json })
   } else if (manifest.force) demandUpdate()
-  // A page that stays open for days would otherwise not look for its new files.
-  else await (await navigator.serviceWorker?.getRegistration())?.update()
 }
 
 function install(): void {
@@ -71,6 +78,10 @@ function offer(): void {
     action: { text: formatText('button.install'), run: install },
     duration: 0,
   })
+}
+
+async function offerNewer(): Promise<void> {
+  if (await isNewerThere()) offer()
 }
 
 const demandOrOffer = (isForced: boolean) => (isForced ? demandUpdate() : offer())
@@ -126,29 +137,11 @@ const followHost = () => [
   }),
 ]
 
-/** Whether the page is what the service hands out now: it may have been loaded just before the new version took over. */
-async function isCurrent(): Promise<boolean> {
-  const entry = document.querySelector('script[type="module"][src]')?.getAttribute('src')
-  if (!entry) return false
-  try {
-    // Its name changes with every part of the program.
-    return (await (await fetch('./', { cache: 'no-cache' })).text()).includes(entry)
-  } catch {
-    return false
-  }
-}
-
-/** In a browser a new version takes over by itself and waits for the page to be loaded anew. */
+/** In a browser a new version is offered once its worker has it whole and takes over. */
 function followPage(): (() => void)[] {
   const worker = navigator.serviceWorker
   if (!worker) return []
-  // Where none was before, the first one brings nothing new.
-  let isFirst = !worker.controller
-  const onChange = async () => {
-    const hadNone = isFirst
-    isFirst = false
-    if (!hadNone && !(await isCurrent())) offer()
-  }
+  const onChange = () => void offerNewer()
   worker.addEventListener('controllerchange', onChange)
   return [() => worker.removeEventListener('controllerchange', onChange)]
 }

@@ -1,0 +1,80 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// The server gets another version while people have the page open, and what opened once opens again whatever becomes of the line.
+
+let program: Program
+let page: Page
+let first: string
+const folders: string[] = []
+
+beforeAll(async () => {
+  program = await startProgram()
+  first = program.server.files
+  page = await program.open()
+  await page.clock.install()
+  await page.reload()
+  await logIn(page, '9121111111')
+  await page.getByTestId('recent-item').first().waitFor()
+})
+afterAll(async () => {
+  await program?.close()
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
+})
+
+/** The same program as another version: what the page begins with has another name. */
+function nextVersion(mark: string): string {
+  const folder = mkdtempSync(path.join(tmpdir(), 'version-'))
+  folders.push(folder)
+  cpSync(first, folder, { recursive: true })
+  const entry = path.basename(programOf(first)!)
+  const next = entry.replace('.js', `${mark}.js`)
+  for (const file of ['index.html', 'service-worker.js'].map((name) => path.join(folder, name)))
+    writeFileSync(file, readFileSync(file, 'utf8').replaceAll(entry, next))
+  const assets = path.join(folder, 'assets')
+  writeFileSync(path.join(assets, next), readFileSync(path.join(assets, entry), 'utf8'))
+  rmSync(path.join(assets, entry))
+  return folder
+}
+
+const programIn = (text = '') => /data-program="([^"]+)"/.exec(text)?.[1]
+const programOf = (files: string) => programIn(readFileSync(path.join(files, 'index.html'), 'utf8'))
+/** The version that is on the screen, and the one that is kept. */
+const shown = () => page.evaluate(() => document.querySelector<HTMLElement>('[data-program]')?.dataset.program)
+const kept = async () => programIn(await page.evaluate(async () => (await caches.match('./'))?.text()))
+const conversation = () => page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first()
+
+test('an open page is offered the new version on a slow line, and it opens without a network', async () => {
+  await expect.poll(kept).toBe(programOf(first))
+  const second = nextVersion('b')
+  Object.assign(program.server, { files: second, delay: 200 })
+  await page.clock.fastForward('01:00:00')
+  await page.getByTestId('snackbar').waitFor()
+  expect(await shown()).toBe(programOf(first))
+  program.server.instead = (response) => response.destroy()
+  await page.reload()
+  await conversation().click()
+  await page.getByTestId('compose-field').waitFor()
+  expect(await shown()).toBe(programOf(second))
+})
+
+test.each([
+  ['502', 502],
+  ['a page about repairs', 200],
+])('%s in the place of the program does not hide it, and is not kept', async (_, status) => {
+  Object.assign(program.server, {
+    delay: 0,
+    instead: (response: ServerResponse) => response.writeHead(status, { 'Content-Type': 'text/html' }).end('<h1>Back soon</h1>'),
+  })
+  await page.reload()
+  await conversation().waitFor()
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).active!.postMessage('keep parts'))
+  program.server.instead = (response) => response.destroy()
+  await page.reload()
+  await conversation().waitFor()
+})
