@@ -18,7 +18,7 @@ import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
-import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
+import { definitionOf, type ExamQuestion, ExamQuestionType, showsResult } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
 import { answerTo, deadlineOf, latenessOf, questionsFor, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
@@ -40,7 +40,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const { score, most } = resultOf(definition, sheet)
   // Marks are hidden while the person still answers: they would show which answers are right.
   const isAnswering = !isAdmin && sheet.status === ExamAnswerState.ANSWERING
-  const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
+  const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && showsResult(definition))
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
   const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY

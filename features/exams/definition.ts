@@ -1,4 +1,5 @@
 import { type Json, parseLong, writeJson } from '../../api/exact-json'
+import { flag } from '../../api/read'
 import { type Field, members, rows } from '../../app/features/fields'
 import { minutes, moment } from '../../app/features/plain-items'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
@@ -85,11 +86,11 @@ export function readDefinition(stored: string | undefined): ExamDefinition {
   return {
     questions: Array.isArray(questions) ? questions.flatMap(toQuestion) : [],
     signUp: info_schema === undefined || info_schema === null ? null : readElements(writeJson(info_schema)),
-    isSignUpFirst: all.is_info_first === undefined ? true : all.is_info_first === true,
-    isShuffled: all.random_question_order === true,
-    hidesResult: all.deny_finish_result === true,
-    hidesSubmissions: all.deny_submission_result === true,
-    showsSummary: all.show_summary_report === undefined ? true : all.show_summary_report === true,
+    isSignUpFirst: flag(all.is_info_first ?? true),
+    isShuffled: flag(all.random_question_order),
+    hidesResult: flag(all.deny_finish_result),
+    hidesSubmissions: flag(all.deny_submission_result),
+    showsSummary: flag(all.show_summary_report ?? true),
     durationLimit: number(all.duration_limit),
     submissionLimit: number(all.submission_limit),
     startTime: time(all.start_time),
@@ -170,15 +171,19 @@ export function picturesGone(before: ExamDefinition, { start, finish, questions 
 export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>
   questions.every(({ q_type }) => q_type === ExamQuestionType.MULTIPLE_CHOICE)
 
+/** Whether participants see their marks at the end. What they wrote in their own words somebody has to read first. */
+export const showsResult = ({ hidesResult, questions }: ExamDefinition): boolean => !hidesResult && isAllChoices(questions)
+
 export type PageName = 'startPage' | 'signUpPage' | 'examTakePage' | 'resultPage' | 'finishPage'
 
-export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: ExamDefinition): PageName[] {
+export function pagesOf(definition: ExamDefinition): PageName[] {
+  const { signUp, isSignUpFirst } = definition
   const pages: (PageName | false)[] = [
     'startPage',
     signUp !== null && isSignUpFirst && 'signUpPage',
     'examTakePage',
     signUp !== null && !isSignUpFirst && 'signUpPage',
-    !hidesResult && isAllChoices(questions) && 'resultPage',
+    showsResult(definition) && 'resultPage',
     'finishPage',
   ]
   return pages.filter((page) => page !== false)

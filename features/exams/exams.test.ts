@@ -39,7 +39,7 @@ test('a definition is written as other programs read it, and keeps what is not k
 
 test.each([
   ['choices only', exam(), ['startPage', 'examTakePage', 'resultPage', 'finishPage']],
-  ['results kept back', exam({ deny_finish_result: true }), ['startPage', 'examTakePage', 'finishPage']],
+  ['results kept back', exam({ deny_finish_result: 'true' }), ['startPage', 'examTakePage', 'finishPage']],
   ['a written answer', exam({ questions: [choice('x', 2), written] }), ['startPage', 'examTakePage', 'finishPage']],
   [
     'sign-up before',

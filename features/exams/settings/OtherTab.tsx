@@ -5,7 +5,7 @@ import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { isAllChoices, type timeProblems } from '../definition'
+import { isAllChoices, showsResult, type timeProblems } from '../definition'
 import type { TabProps } from './ExamSettingsModal'
 
 const MINUTE = 60_000
@@ -98,7 +98,7 @@ export function OtherTab({
       />
       <CheckboxField
         labelId="exam.settings.denyFinishResults"
-        value={!fields.hidesResult}
+        value={showsResult(fields)}
         onChange={(isOn) => set('hidesResult', !isOn)}
         disabled={!isChoices}
       />
@@ -108,7 +108,7 @@ export function OtherTab({
       <CheckboxField labelId="exam.settings.showSummaryReport" value={fields.showsSummary} onChange={(isOn) => set('showsSummary', isOn)} />
       <CheckboxField
         labelId="exam.settings.randomQuestionOrder"
-        value={fields.isShuffled}
+        value={isChoices && fields.isShuffled}
         onChange={(isOn) => set('isShuffled', isOn)}
         disabled={!isChoices}
       />
