@@ -3,6 +3,7 @@ import { type Json, writeJson } from '../api/exact-json'
 import { isByAdmins } from '../api/form-answers'
 import { formRules, type GroupRule, ruleOf } from '../api/group-rules'
 import { EDIT, SAID, WITHHELD } from '../api/items'
+import { flag } from '../api/read'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { isHiddenFrom, PLACE } from './confidential'
 import { type Data, itemIn, read, readContent, record, rowsIn, textOf, withFields, writtenField } from './contents'
@@ -187,9 +188,11 @@ const settleTask: Settled = (asked, name, before, after) => {
   if (OWNERS.includes(name) && !author(asked)) return STAYS
   // Items of other programs are accepted by their status.
   if (name === '_status' && after === 'ACCEPTED') return STAYS
-  if (name === '_status' && !allows(group, 'meta-project-member-can-change-status')) return before === undefined ? after : STAYS
+  // A new task begins in any state.
+  const isStored = Object.keys(asked.data).length > 0
+  if (name === '_status' && isStored && !allows(group, 'meta-project-member-can-change-status')) return STAYS
   if (name !== '_custom_fields') return after
-  const foreign = rowsIn(settingIn(group, 'meta-custom-fields')).filter(({ readOnlyForNonAdmins }) => readOnlyForNonAdmins === true)
+  const foreign = rowsIn(settingIn(group, 'meta-custom-fields')).filter(({ readOnlyForNonAdmins }) => flag(readOnlyForNonAdmins))
   const fields = withoutForeign(before, after, foreign)
   return fields ? writeJson(fields) : after
 }
@@ -315,7 +318,7 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
         mayAnswer(
           'meta-schema',
           ({ submission_limit }) => submission_limit,
-          ({ disabled }) => textOf(disabled) === 'false',
+          ({ disabled }) => !flag(disabled ?? true),
         ),
       ),
       change: any(admins, author),

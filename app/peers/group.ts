@@ -21,7 +21,7 @@ export function setting(group: WithSettings, key: string, fallback?: string | nu
   return String(value)
 }
 
-export const allows = (group: WithSettings, rule: GroupRule): boolean => ruleOf(rule, group?.ext?.[rule])
+export const allows = (group: WithSettings, rule: GroupRule): boolean => ruleOf(rule, setting(group, rule))
 
 /** Writes a setting, or removes it for `null`. Resolves once the group has changed. Settings don't wait for a connection. */
 export async function changeSetting(gid: number, key: string, value: string | boolean | bigint | number | null): Promise<void> {

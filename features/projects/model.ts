@@ -1,10 +1,11 @@
 import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
+import { flag } from '../../api/read'
 import { serviceNow } from '../../app/account/service-time'
 import { byId } from '../../app/features/feature'
 import type { ItemBase } from '../../app/features/item-rows'
 import { allows, setting } from '../../app/peers/group'
-import { isTag, withTexts } from '../../ui/elements/form/element'
+import { isTag, withFlags, withTexts } from '../../ui/elements/form/element'
 import { endOf } from './days'
 import type { TaskValues } from './task-fields'
 
@@ -152,7 +153,7 @@ export const customFields = (group: Group): CustomFieldDefinition[] =>
   readList<Record<string, unknown>>(setting(group, 'meta-custom-fields')).flatMap(({ options, ...field }) => {
     // A headline has no tag.
     if (field.tag !== undefined && !isTag(field.tag)) return []
-    const texts = withTexts(field, ['tag', 'positiveText', 'negativeText', 'schema'])
+    const texts = withTexts(withFlags(field, ['required', 'readOnlyForNonAdmins']), ['tag', 'positiveText', 'negativeText', 'schema'])
     const known = { type: Number(field.type), title: String(field.title ?? '') }
     return [{ ...texts, ...known, ...(Array.isArray(options) && { options: options.map(String) }) }]
   })
@@ -165,7 +166,7 @@ export interface ChecklistItem {
 }
 
 export const readChecklist = (text: unknown): ChecklistItem[] =>
-  readList<Partial<ChecklistItem>>(text).map(({ title, checked }) => ({ title: String(title ?? ''), checked: checked === true }))
+  readList<Partial<ChecklistItem>>(text).map(({ title, checked }) => ({ title: String(title ?? ''), checked: flag(checked) }))
 
 /** Values by the tag of their field. */
 export const readCustomValues = (text: unknown): Record<string, string> =>

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
+import { flag } from '../../api/read'
 import { type Field, members, rows } from '../../app/features/fields'
 import { minutes, moment } from '../../app/features/plain-items'
 import { amendSetting, type Change, named, type Whole } from '../../app/features/settings'
@@ -55,7 +56,7 @@ function readPage(value: unknown): SurveyPage {
 function readQuestion(value: unknown): Question[] {
   if (!isRecord(value) || value.id === undefined) return []
   const question = { id: String(value.id), q_type: wholeNumber(value.q_type), title: String(value.title ?? '') }
-  return [{ ...value, ...question, isRequired: value.isRequired === true, sort_key: Number(value.sort_key) || 0, ...choicesOf(value) }]
+  return [{ ...value, ...question, isRequired: flag(value.isRequired), sort_key: Number(value.sort_key) || 0, ...choicesOf(value) }]
 }
 
 export function readSurvey(text: unknown): Survey {
@@ -67,7 +68,7 @@ export function readSurvey(text: unknown): Survey {
     finish_page: readPage(held.finish_page),
     duration_limit: wholeNumber(held.duration_limit),
     submission_limit: wholeNumber(held.submission_limit),
-    disabled: held.disabled !== false,
+    disabled: flag(held.disabled ?? true),
     start_time: time(held.start_time),
     end_time: time(held.end_time),
   }

@@ -1,6 +1,6 @@
 import { enhancedJsonParse, type Json } from '../../../api/exact-json'
 import { isForAdmins } from '../../../api/form-answers'
-import { isRecord } from '../../../api/read'
+import { flag, isRecord } from '../../../api/read'
 import { dayHere } from '../../../app/texts'
 
 /** What a form is made of. The numbers are those that stored forms use. */
@@ -195,6 +195,11 @@ export const withTexts = (entry: Readonly<Record<string, unknown>>, names: reado
     }),
   )
 
+/** Programs write yes and no as such, or as a text. */
+export const withFlags = (entry: Readonly<Record<string, unknown>>, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(entry).map(([name, value]) => [name, names.includes(name) ? flag(value) : value]))
+
+const ELEMENT_FLAGS = ['required', 'readOnly', 'inSummary', 'forAdmin', 'readOnlyForNonAdmins']
 const ELEMENT_TEXTS = [
   ...['title', 'hint', 'code', 'color', 'defaultValue', 'pageTag', 'positiveText', 'negativeText', 'display', 'displayConditions'],
   ...['schema', 'validationUrl', 'userExtKey'],
@@ -211,13 +216,13 @@ export const isTag = (tag: unknown): boolean => tag !== undefined && !(String(ta
 export function readElements(text: unknown): readonly FormElement[] {
   return readList(text).flatMap((entry) => {
     if (!isRecord(entry) || !isTag(entry.tag) || entry.type === undefined) return []
-    const { ext, options, ...rest } = withTexts(entry, ELEMENT_TEXTS)
+    const { ext, options, ...rest } = withTexts(withFlags(entry, ELEMENT_FLAGS), ELEMENT_TEXTS)
     const element = {
       ...rest,
       tag: String(entry.tag),
       type: Number(entry.type),
       ...(Array.isArray(options) && { options: options.map(String) }),
-      ...(isRecord(ext) && { ext: withTexts(ext, EXT_TEXTS) }),
+      ...(isRecord(ext) && { ext: withTexts(withFlags(ext, ['isMobileValidation', 'hideChar']), EXT_TEXTS) }),
     }
     return [element as FormElement]
   })
