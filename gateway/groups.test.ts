@@ -260,9 +260,14 @@ describe('rights', () => {
     ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: omid.userPeer, isAdmin: false, isGuest: true, isModerator: false }))
     ali.call(rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, ...settings }) }))
     expect([ali, sara, omid].map((who) => rights(who, group))).toEqual([owner, member, guest])
-    const send = (who: Account) =>
-      refusal(() => who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'x' }) })))
-    expect([ali, sara, omid].map((who) => send(who) === 'done')).toEqual([owner, member, guest].map((one) => one.includes('s')))
+    const takes = (message: MessageContentUnion) =>
+      [ali, sara, omid].map(
+        (who) => refusal(() => who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message }))) === 'done',
+      )
+    const may = (right: string) => [owner, member, guest].map((one) => one.includes(right))
+    expect(takes(TextMessage({ text: 'x' }))).toEqual(may('s'))
+    // Nor does a picture come inside a post where files don't.
+    expect(takes(JsonMessage({ rawJson: '{"dataType":"longpost","data":{"imageMap":{"1":{"id":1}}}}' }))).toEqual(may('f'))
   })
 
   test.each<WireGroupType>(['GROUP', 'PROJECT', 'WORKGROUP', 'FORUM'])('a %s may keep what its members say from each other', (type) => {

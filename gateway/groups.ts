@@ -129,11 +129,13 @@ export function ledGroup(context: Context, peer: GroupOutPeer): Membership {
 
 // ---- What one may do -----------------------------------------------------------------------------------------------
 
-export function maySend(group: GroupRow, member: MemberRow | undefined): boolean {
+export function mayTakePart(group: GroupRow, member: MemberRow | undefined): boolean {
   if (!member || group.is_deleted) return false
-  if (member.is_admin) return true
-  return !member.is_guest && !ANNOUNCING.has(group.type) && !settingsOf(group).stopMembersSendMessage
+  return member.is_admin === 1 || (!member.is_guest && !ANNOUNCING.has(group.type))
 }
+
+export const maySend = (group: GroupRow, member: MemberRow | undefined): boolean =>
+  mayTakePart(group, member) && (member?.is_admin === 1 || !settingsOf(group).stopMembersSendMessage)
 
 export const maySendFiles = (group: GroupRow, member: MemberRow | undefined): boolean =>
   maySend(group, member) && (member?.is_admin === 1 || !settingsOf(group).stopMembersSendFile)

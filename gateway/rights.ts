@@ -16,6 +16,7 @@ import {
   type MemberRow,
   maySend,
   maySendFiles,
+  mayTakePart,
   settingIn,
 } from './groups'
 import { findMessage, type MessageRow } from './messages'
@@ -79,8 +80,17 @@ const mayDiscuss = (group: GroupRow, member: MemberRow): boolean =>
 
 // ---- Kinds --------------------------------------------------------------------------------------------------------------
 
+/** Fields of posts and albums that hold pictures. */
+const PICTURES = ['imageMap', 'album']
+const hasPictures = (data: Data): boolean => PICTURES.some((name) => Object.keys(record(read(data[name]))).length > 0)
+
 /** What people say to each other, if in another form than text. */
-const said: Rights = { create: speakers, change: author, remove: any(author, admins) }
+const said: Rights = {
+  create: (asked) => speakers(asked) && (!hasPictures(asked.data) || maySendFiles(asked.group, asked.member)),
+  change: author,
+  remove: any(author, admins),
+  settle: ({ group, member }, name, _, after) => (PICTURES.includes(name) && !maySendFiles(group, member) ? STAYS : after),
+}
 
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }
@@ -381,9 +391,12 @@ export function admitNew(
   const { group, member } = place
   if (content.$ !== 'JsonMessage') {
     const isFile = content.$ === 'DocumentMessage'
-    const isAllowed = isFile ? maySendFiles(group, member) : maySend(group, member)
-    // Files that are answers belong to an item.
-    return isAllowed && ((isFile && isFileOfAnswer(ext)) || mayDiscuss(group, member)) ? content : refuse('NO_PERMISSION')
+    // Files that are answers belong to an item, and whoever may write that may send them.
+    const isAllowed =
+      isFile && isWork(group, content, ext)
+        ? mayTakePart(group, member)
+        : (isFile ? maySendFiles : maySend)(group, member) && mayDiscuss(group, member)
+    return isAllowed ? content : refuse('NO_PERMISSION')
   }
   const { dataType, data = {} } = itemIn(content)
   const rights = rightsOn(group, dataType)

@@ -9,6 +9,8 @@ import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
 import { agreed, postText, replaceText } from '../../../app/own-requests'
+import { useGroup } from '../../../app/peers/live'
+import { isGroupPeer } from '../../../app/peers/peer'
 import { capital, percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { useKept } from '../../kit/components/fields/draft'
@@ -66,6 +68,7 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const kit = useKitTexts()
+  const canSendFile = useGroup(isGroupPeer(target.peer) ? target.peer.id : null)?.canSendFile ?? true
   const stored = edited?.post.imageMap ?? {}
   const [sent] = useState(() => edited && { rid: edited.rid, images: Object.keys(stored) })
   const [original] = useState(() => edited && fieldsOf(edited.post))
@@ -218,7 +221,7 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
         value={first.body as PostBlock[]}
         pictures={{ files, stored }}
         onChange={(body) => change({ body })}
-        onFiles={(picked) => void addPictures(picked)}
+        onFiles={canSendFile ? (picked) => void addPictures(picked) : null}
         label={text('modals.longPost.body')}
         isInvalid={hasTried && bodyError !== null}
         disabled={isSending}

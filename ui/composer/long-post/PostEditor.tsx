@@ -49,7 +49,8 @@ export function PostEditor({
   value: PostBlock[]
   pictures: PostPictures
   onChange: (value: PostBlock[]) => void
-  onFiles: (files: File[]) => void
+  /** Null where nobody may send pictures. */
+  onFiles: ((files: File[]) => void) | null
   label: string
   isInvalid: boolean
   disabled: boolean
@@ -86,9 +87,9 @@ export function PostEditor({
             onKeyDown={onKeyDown}
             onPaste={(event) => {
               const files = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'))
-              if (files.length === 0 || event.clipboardData.getData('text/plain')) return
+              if (!onFiles || files.length === 0 || event.clipboardData.getData('text/plain')) return
               event.preventDefault()
-              onFiles(files)
+              onFiles?.(files)
             }}
             className="max-h-[50vh] min-h-44 overflow-y-auto px-4 py-2 text-[0.9375rem] text-typo-primary outline-none pointer-coarse:text-base [overflow-wrap:anywhere]"
           />
@@ -154,7 +155,7 @@ const BLOCK_TOOLS: readonly [BlockType, ReactNode][] = [
   ['ul', <ListIcon key="ul" className="w-5" />],
 ]
 
-function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disabled: boolean }) {
+function Toolbar({ onFiles, disabled }: { onFiles: ((files: File[]) => void) | null; disabled: boolean }) {
   const editor = useSlate()
   const input = useRef<HTMLInputElement>(null)
   const isLinked = isActive(editor, 'a')
@@ -206,7 +207,7 @@ function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disa
         <ChevronDownIcon color="secondary" className="pointer-events-none absolute end-0.5 w-4" />
       </span>
       {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
-      {tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
+      {onFiles && tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
       {tool('link', isLinked, <LinkIcon className="w-5" />, link)}
       <input
         ref={input}
@@ -218,7 +219,7 @@ function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disa
         onChange={({ target }) => {
           const files = [...(target.files ?? [])]
           target.value = ''
-          onFiles(files)
+          onFiles?.(files)
         }}
       />
     </div>
