@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { Api, type JsGroupAdminSettings } from '../../../api'
+import { Api, type GroupTypeName, type JsGroupAdminSettings } from '../../../api'
 import { UpdateHeaderKey } from '../../../api/headers'
+import { useGroup } from '../../../app/peers/live'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SwitchField } from '../../kit/components/fields/choices'
@@ -9,7 +10,7 @@ import { useDraft } from '../../kit/components/fields/draft'
 import { useUnsaved } from '../../kit/hooks/layers'
 import { useUpdates } from '../../kit/hooks/updates'
 import { queryClient } from '../../kit/query'
-import { FLAGS, saveFlags } from './permissions'
+import { flagsIn, saveFlags } from './permissions'
 import { SavePage } from './SavePage'
 
 export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: number; onDone: () => void }) {
@@ -18,9 +19,11 @@ export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: num
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
   // Another administrator settles them at the same time.
   useUpdates({ [UpdateHeaderKey.GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
-  if (data)
+  const group = useGroup(gid)
+  if (data && group)
     return (
       <Flags
+        type={group.type}
         stored={data}
         onDone={onDone}
         save={async (changes) => void queryClient.setQueryData(queryKey, await saveFlags(gid, changes))}
@@ -36,10 +39,12 @@ export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: num
 }
 
 function Flags({
+  type,
   stored,
   save,
   onDone,
 }: {
+  type: GroupTypeName
   stored: JsGroupAdminSettings
   save: (changes: Partial<JsGroupAdminSettings>) => Promise<void>
   onDone: () => void
@@ -48,7 +53,7 @@ function Flags({
   useUnsaved(hasChanges)
   return (
     <SavePage save={() => save(changes)} onDone={onDone} isDisabled={!hasChanges} failureId="common.simpleError">
-      {FLAGS.map((flag) => (
+      {flagsIn(type).map((flag) => (
         <SwitchField
           key={flag}
           labelId={`permissions.${flag}`}

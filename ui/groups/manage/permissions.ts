@@ -1,4 +1,4 @@
-import { Api, type JsGroupAdminSettings } from '../../../api'
+import { Api, type GroupTypeName, type JsGroupAdminSettings } from '../../../api'
 
 export const FLAGS = [
   'showAdminsToMembers',
@@ -14,6 +14,22 @@ export const FLAGS = [
 ] as const satisfies readonly (keyof JsGroupAdminSettings)[]
 
 type Flags = JsGroupAdminSettings
+
+/** Only administrators write there. */
+const ANNOUNCING: readonly GroupTypeName[] = ['channel', 'webchannel', 'network', 'organ', 'showcase']
+/** Where a switch would do nothing. */
+const IDLE: Partial<Record<keyof Flags, readonly GroupTypeName[]>> = {
+  // Its readers don't see each other.
+  canMembersInvite: ['channel'],
+  showMembersToMembers: ['channel'],
+  // What a member writes in the others only administrators read.
+  showMessagesToMembers: [...ANNOUNCING, 'form', 'exam', 'survey', 'education'],
+  stopMembersSendMessage: ANNOUNCING,
+  stopMembersSendFile: ANNOUNCING,
+}
+
+/** The switches for a kind of group. What isn't shown stays as it is stored. */
+export const flagsIn = (type: GroupTypeName) => FLAGS.filter((flag) => !IDLE[flag]?.includes(type))
 
 const changed = (from: Flags, to: Flags): Partial<Flags> =>
   Object.fromEntries(FLAGS.flatMap((flag) => (from[flag] === to[flag] ? [] : [[flag, to[flag]]])))
