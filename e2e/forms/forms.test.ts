@@ -140,9 +140,19 @@ test('without a connection a form is free again and goes out once; a choice that
   expect(program.complaints).toEqual([])
 })
 
-test('an approval stays when the days of the request are corrected at the same time, also without a connection', async () => {
+const openInfo = () => sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
+async function decide(on: string, answer: string) {
+  await sara.getByTestId('open-formSubmissionsModal').click()
+  await sara.getByTestId('formSubmission-item').filter({ hasText: on }).click()
+  await sara.getByTestId('form-submission-edit').click()
+  await field(sara, 'Approved').click()
+  await sara.getByRole('option', { name: answer, exact: true }).click()
+  await sara.getByTestId('form-next').click()
+  await sara.getByTestId('form-success-ok').click()
+}
+
+test('whoever has sent a request neither changes nor deletes it once it was approved, unless the settings of the form let him', async () => {
   await sara.getByTestId('form-cancelEdit').click()
-  const openInfo = () => sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
   await openInfo()
   await sara.getByTestId('form-editFormField').click()
   await openField()
@@ -150,10 +160,24 @@ test('an approval stays when the days of the request are corrected at the same t
   await sara.getByTestId('form-field-forAdmin').press('Space')
   await saveField()
   await sara.getByTestId('form-fields-save').click()
+  await decide('Soup', 'Yes')
 
   await daniel.getByTestId('dialog-more').click()
   await daniel.getByTestId('form-mySubmissions').click()
   await daniel.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
+  await daniel.getByTestId('submission-view').getByText('soup.txt').waitFor()
+  const may = () => Promise.all(['edit', 'delete'].map((act) => daniel.getByTestId(`form-submission-${act}`).isVisible()))
+  expect(await may()).toEqual([false, false])
+  await openInfo()
+  await sara.getByTestId('openFormSettings-modal').click()
+  await sara.getByTestId('form-settings-editableByUser').press('Space')
+  await sara.getByTestId('form-settings').getByTestId('submit-button').click()
+  await sara.getByTestId('form-settings').waitFor({ state: 'detached' })
+  await expect.poll(may).toEqual([true, false])
+  expect(program.complaints).toEqual([])
+})
+
+test('a decision stays when the days of the request are corrected at the same time, also without a connection', async () => {
   await daniel.getByTestId('form-submission-edit').click()
   await field(daniel, 'Which?').fill('Hot')
   // What isn't sent yet is open again after a reload.
@@ -162,13 +186,7 @@ test('an approval stays when the days of the request are corrected at the same t
   await expect.poll(() => field(daniel, 'Which?').inputValue()).toBe('Hot')
   await daniel.context().setOffline(true)
 
-  await sara.getByTestId('open-formSubmissionsModal').click()
-  await sara.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
-  await sara.getByTestId('form-submission-edit').click()
-  await field(sara, 'Approved').click()
-  await sara.getByRole('option', { name: 'Yes' }).click()
-  await sara.getByTestId('form-next').click()
-  await sara.getByTestId('form-success-ok').click()
+  await decide('Soup', 'No')
 
   await daniel.getByTestId('form-next').click()
   await daniel.getByTestId('form-success-ok').click()
@@ -176,7 +194,7 @@ test('an approval stays when the days of the request are corrected at the same t
   await openInfo()
   await sara.getByTestId('open-formSubmissionsModal').click()
   await sara.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
-  await expect.poll(() => sara.getByTestId('submission-view').innerText()).toMatch(/Which\?\s+Hot.*Approved\s+Yes/s)
+  await expect.poll(() => sara.getByTestId('submission-view').innerText()).toMatch(/Which\?\s+Hot.*Approved\s+No/s)
   expect(program.complaints).toEqual([])
 })
 

@@ -486,7 +486,12 @@ test('a mark and an amount that a colleague has corrected meanwhile stay, and wh
     { tag: 'f1', type: 3, title: 'Amount' },
     { tag: 'f2', type: 1, title: 'For what' },
   ]
-  const costs = await openGroup('FORM', 'Travel costs', { 'meta-schema': JSON.stringify(form) }, () => {})
+  const costs = await openGroup(
+    'FORM',
+    'Travel costs',
+    { 'meta-schema': JSON.stringify(form), 'meta-settings': '{"editable_by_users":true}' },
+    () => {},
+  )
   const field = (page: Page, name: string) => page.getByRole('textbox', { name })
   await field(daniel, 'Amount').fill('100')
   await field(daniel, 'For what').fill('Train')
