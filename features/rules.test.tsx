@@ -63,6 +63,7 @@ const acts = (peer: OutPeer) => {
 const box = (name: RegExp) => () => screen.getByRole<HTMLInputElement>('checkbox', { name }).checked
 const forbids = (name: RegExp) => () => !box(name)()
 const switched = (name: string) => () => screen.getByTestId<HTMLInputElement>(`form-settings-${name}`).checked
+const isLimited = () => screen.getByTestId<HTMLInputElement>('form-settings-submissionLimit').value === '۱'
 const settings = (group: JsGroup) => readSettings(setting(group, 'meta-settings'))
 const own = (group: JsGroup) => taskRights({ senderId: 7, memberIds: [], supervisorIds: [] }, group, false, 7)
 
@@ -78,7 +79,7 @@ test.each<[rule: string, usual: boolean, dialog: (() => boolean) | null, page: (
     ['deletable_by_users', false, switched('deletableByUser'), (group) => rightsOn(group, 7).canDelete, 'deleteAnswer'],
     ['disabled', false, switched('disabled'), (group) => settings(group).disabled, 'answer', true],
     ['can_write_timeline', true, null, (group) => settings(group).canWriteTimeLine, 'comment'],
-    ['one_per_user', false, null, (group) => settings(group).oneSubmissionPerUser, 'answerTwice', true],
+    ['one_per_user', false, isLimited, (group) => settings(group).submissionLimit === 1, 'answerTwice', true],
   ],
 )('%s: the dialog, the page of a member and the service agree, whoever has stored it', (rule, usual, dialog, page, act, isForbidding) => {
   const isForm = !rule.startsWith('meta-')

@@ -92,11 +92,10 @@ export interface FormSettings {
   /** Whether members see the discussion of a submission, and take part in it. */
   canReadTimeLine: boolean
   canWriteTimeLine: boolean
-  oneSubmissionPerUser: boolean
   disabled: boolean
   validationUrl: string
   validationHeaders: Readonly<Record<string, string>> | undefined
-  /** 0 for no limit. */
+  /** How many submissions one member may send; 0 for any number. */
   submissionLimit: number
 }
 
@@ -105,7 +104,6 @@ const KEYS = {
   deletableByUser: 'deletable_by_users',
   canReadTimeLine: 'can_read_timeline',
   canWriteTimeLine: 'can_write_timeline',
-  oneSubmissionPerUser: 'one_per_user',
   disabled: 'disabled',
   validationUrl: 'validation_url',
   validationHeaders: 'validation_headers',
@@ -122,13 +120,12 @@ export function readSettings(text: unknown): FormSettings {
     deletableByUser: rules[KEYS.deletableByUser],
     canReadTimeLine: rules[KEYS.canReadTimeLine],
     canWriteTimeLine: rules[KEYS.canWriteTimeLine],
-    oneSubmissionPerUser: rules[KEYS.oneSubmissionPerUser],
     disabled: rules[KEYS.disabled],
     validationUrl: typeof held[KEYS.validationUrl] === 'string' ? (held[KEYS.validationUrl] as string) : '',
     validationHeaders: isRecord(headers)
       ? Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)]))
       : undefined,
-    submissionLimit: Math.max(0, Math.floor(Number(held[KEYS.submissionLimit] ?? 0)) || 0),
+    submissionLimit: rules.one_per_user ? 1 : Math.max(0, Math.floor(Number(held[KEYS.submissionLimit] ?? 0)) || 0),
   }
 }
 
@@ -145,7 +142,10 @@ export function changeSettings(text: unknown, changes: Partial<FormSettings>): s
     const key = name as keyof FormSettings
     return equal(value, before[key]) ? [] : [[KEYS[key], value]]
   })
-  return JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...Object.fromEntries(changed) })
+  // Other programs may have limited it to one by a rule of its own.
+  const isLimitNew = changed.some(([key]) => key === KEYS.submissionLimit)
+  const kept = { ...(isRecord(stored) ? stored : {}), ...(isLimitNew && { one_per_user: undefined }) }
+  return JSON.stringify({ ...kept, ...Object.fromEntries(changed) })
 }
 
 const SETTINGS: Whole<FormSettings> = {
@@ -157,7 +157,3 @@ const SETTINGS: Whole<FormSettings> = {
 }
 
 export const saveSettings = (gid: number, change: Change<FormSettings>): Promise<void> => amendSetting(gid, SETTINGS, [change])
-
-/** How many submissions one member may send; 0 for any number. */
-export const limitPerMember = ({ submissionLimit, oneSubmissionPerUser }: FormSettings): number =>
-  oneSubmissionPerUser ? 1 : submissionLimit

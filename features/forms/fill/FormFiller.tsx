@@ -24,7 +24,7 @@ import { HALF } from '../../../ui/kit/components/fields/PartsField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
-import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
+import type { FormDefinition, FormSettings } from '../definition'
 import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
 import { Sender } from '../submissions/Sender'
@@ -105,7 +105,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const isLast = at === pages.length - 1
 
   const own = submissions.filter(({ senderId }) => senderId === Api.getUid()).length
-  const limit = limitPerMember(settings)
+  const limit = settings.submissionLimit
   const isFull = !edited && !isAdmin && limit > 0 && own >= limit
 
   const isUnfit = (element: FormElement, now = answering) =>

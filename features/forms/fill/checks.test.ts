@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
-import { changeSettings, limitPerMember, readDefinition, readSettings } from '../definition'
+import { changeSettings, readDefinition, readSettings } from '../definition'
 import { codedAnswers, givenAnswer, readFindings } from './checks'
 import { shownPages } from './pages'
 
@@ -92,9 +92,10 @@ test('an element whose page is gone stands on the first one, and pages without e
 
 test('saved settings keep what no screen shows', () => {
   const stored = '{"can_read_timeline":true,"validation_headers":{"a":"b"},"later":1,"one_per_user":true}'
-  const changed = changeSettings(stored, { disabled: true, submissionLimit: 3 })
-  expect(JSON.parse(changed)).toEqual({ ...JSON.parse(stored), disabled: true, submission_limit: 3 })
-  expect(limitPerMember(readSettings(changed))).toBe(1)
+  expect(JSON.parse(changeSettings(stored, { ...readSettings(stored), disabled: true }))).toEqual({ ...JSON.parse(stored), disabled: true })
+  // Another limit than the one that was there takes its place.
+  const { one_per_user: _, ...others } = JSON.parse(stored)
+  expect(JSON.parse(changeSettings(stored, { submissionLimit: 3 }))).toEqual({ ...others, submission_limit: 3 })
   // The dialog saves all that it holds. A rule that nobody has chosen isn't made up, such as that members read the discussion.
   expect(JSON.parse(changeSettings('{"later":1}', { ...readSettings('{"later":1}'), disabled: true }))).toEqual({
     later: 1,
