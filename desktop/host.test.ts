@@ -14,9 +14,6 @@ import type { Badge, Platform, SaveAnswer, Shell, TrayOptions, WindowOptions } f
 import { publicKeyOf, signUpdate } from './signed-updates'
 import { updateAddress } from './updates'
 
-/** The machine may be busy. */
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
-
 type Said = { [Name in keyof ToPage]: [Name, ToPage[Name]] }[keyof ToPage]
 
 /** A desktop without a screen: remembers what it was asked for. */
@@ -109,14 +106,14 @@ test('an address waits until the page can act on it', async () => {
   shell.onStart('office://wallets-refresh?paid=1')
   shell.onStart('mailto:a@b.c')
   shell.hear('listening', { to: 'join', isOn: true })
-  await soon(() => shell.said).toEqual([['join', { token: 'aB3' }]])
+  await expect.poll(() => shell.said).toEqual([['join', { token: 'aB3' }]])
   shell.window.onChange('load')
   shell.onStart('office://next/more')
   shell.hear('listening', { to: 'wallets-refresh', isOn: true })
-  await soon(() => shell.heard('wallets-refresh')).toEqual([{ address: 'office://wallets-refresh?paid=1' }])
+  await expect.poll(() => shell.heard('wallets-refresh')).toEqual([{ address: 'office://wallets-refresh?paid=1' }])
   expect(shell.heard('join')).toHaveLength(1)
   shell.hear('listening', { to: 'join', isOn: true })
-  await soon(() => shell.heard('join')).toEqual([{ token: 'aB3' }, { token: 'next' }])
+  await expect.poll(() => shell.heard('join')).toEqual([{ token: 'aB3' }, { token: 'next' }])
 })
 
 test('closing hides the window until the program is ended from the tray', async () => {
@@ -155,16 +152,16 @@ test.each([
 ])('unread messages %i, muted ones %i: %s', async (count, mutedCount, badge) => {
   const shell = await start()
   shell.hear('update badge count', { count, mutedCount })
-  await soon(() => shell.badge).toBe(badge)
+  await expect.poll(() => shell.badge).toBe(badge)
 })
 
 test('a file comes with its progress, never over another, and can be opened by the page', async () => {
   const shell = await start()
   answer = (response) => response.writeHead(200, { 'Content-Length': 6 }).end('office')
   shell.hear('download url', download({ fileName: '../گزارش.pdf' }))
-  await soon(() => shell.heard('file download finish')).toHaveLength(1)
+  await expect.poll(() => shell.heard('file download finish')).toHaveLength(1)
   shell.hear('download url', download({ id: '8', hasCallback: false, fileName: 'گزارش', fileExtension: 'pdf' }))
-  await soon(() => shell.heard('file download finish')).toHaveLength(2)
+  await expect.poll(() => shell.heard('file download finish')).toHaveLength(2)
   expect(shell.heard('file download progress')).toEqual([{ id: '7', progress: 1 }])
   expect(readdirSync(folder()).sort()).toEqual(['گزارش (1).pdf', 'گزارش.pdf'])
   const file = shell.heard('file download finish')[0]!.path
@@ -176,7 +173,7 @@ test('a file comes with its progress, never over another, and can be opened by t
   next.hear('digest file', { path: '/etc/passwd' })
   next.hear('open file', { path: file })
   next.hear('digest file', { path: file })
-  await soon(() => next.heard('digest file finished').map(({ digest }) => digest?.length)).toEqual([undefined, 64])
+  await expect.poll(() => next.heard('digest file finished').map(({ digest }) => digest?.length)).toEqual([undefined, 64])
   expect(next.done).toEqual(['file گزارش.pdf'])
 })
 
@@ -184,9 +181,9 @@ test('a program that somebody sent is shown in its folder, never run', async () 
   const shell = await start()
   answer = (response) => response.end('MZ')
   shell.hear('download url', download({ fileName: 'photo.jpg.EXE' }))
-  await soon(() => shell.heard('file download finish')).toHaveLength(1)
+  await expect.poll(() => shell.heard('file download finish')).toHaveLength(1)
   shell.hear('open file', { path: shell.heard('file download finish')[0]!.path })
-  await soon(() => shell.done).toEqual(['file Office Desktop'])
+  await expect.poll(() => shell.done).toEqual(['file Office Desktop'])
 })
 
 test('a save dialog decides where a file goes', async () => {
@@ -196,10 +193,10 @@ test('a save dialog decides where a file goes', async () => {
   writeFileSync(chosen, 'old')
   shell.saveAnswer = null
   shell.hear('download url', download({ saveAs: true, hasCallback: false }))
-  await soon(() => shell.done).toEqual(['ask report.pdf'])
+  await expect.poll(() => shell.done).toEqual(['ask report.pdf'])
   shell.saveAnswer = { path: chosen }
   shell.hear('download url', download({ saveAs: true, hasCallback: false }))
-  await soon(() => shell.said).toEqual([['file download finish', { id: '7', path: chosen }]])
+  await expect.poll(() => shell.said).toEqual([['file download finish', { id: '7', path: chosen }]])
   expect(readFileSync(chosen, 'utf8')).toBe('new')
 })
 
@@ -210,7 +207,7 @@ test.each<[string, (response: ServerResponse) => void]>([
   const shell = await start()
   answer = how
   shell.hear('download url', download({ hasCallback: false }))
-  await soon(() => shell.said).toEqual([['file download failed', { id: '7' }]])
+  await expect.poll(() => shell.said).toEqual([['file download failed', { id: '7' }]])
   expect(readdirSync(folder())).toEqual([])
 })
 
@@ -218,10 +215,10 @@ test('a stopped download leaves nothing and says nothing', async () => {
   const shell = await start()
   answer = (response) => response.writeHead(200, { 'Content-Length': 10 }).write('half')
   shell.hear('download url', download())
-  await soon(() => shell.heard('file download progress')).toHaveLength(1)
+  await expect.poll(() => shell.heard('file download progress')).toHaveLength(1)
   shell.hear('stop download url', { id: 'another' })
   shell.hear('stop download url', { id: '7' })
-  await soon(() => readdirSync(folder())).toEqual([])
+  await expect.poll(() => readdirSync(folder())).toEqual([])
   expect(shell.said).toHaveLength(1)
 })
 
@@ -230,7 +227,7 @@ test('only addresses of the web, mail and telephones are opened', async () => {
   for (const url of ['file:///etc/passwd', 'javascript:alert(1)', 'nonsense', 'https://example.com/a b', 'tel:110'])
     shell.hear('open address', { url })
   shell.window.onMessage('constructor', {})
-  await soon(() => shell.done).toEqual(['address https://example.com/a%20b', 'address tel:110'])
+  await expect.poll(() => shell.done).toEqual(['address https://example.com/a%20b', 'address tel:110'])
 })
 
 test.each([
@@ -275,28 +272,30 @@ test('an update is checked when it arrives and again before it runs', () =>
     shell.hear('download update', { json })
     shell.hear('download update', { json })
     const file = path.join(folder(), '.update/setup-update.exe')
-    await soon(() => shell.said).toEqual([
-      ['install refused', undefined],
-      ['download update finish', { version: '13.0', path: file, force: true }],
-    ])
+    await expect
+      .poll(() => shell.said)
+      .toEqual([
+        ['install refused', undefined],
+        ['download update finish', { version: '13.0', path: file, force: true }],
+      ])
 
     writeFileSync(file, 'something else')
     shell.hear('quit and install', undefined)
-    await soon(() => shell.heard('download update finish')).toHaveLength(2)
+    await expect.poll(() => shell.heard('download update finish')).toHaveLength(2)
     expect(shell.heard('install refused')).toHaveLength(2)
     expect(shell.done).toEqual([])
     shell.hear('quit and install', undefined)
-    await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
+    await expect.poll(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
 
     // After the next start it is still known, until the folder is emptied.
     const next = await start(Object.assign(new TestShell(), { platform: 'win32' }))
     next.hear('quit and install', undefined)
-    await soon(() => next.done).toEqual(['file setup-update.exe', 'quit'])
+    await expect.poll(() => next.done).toEqual(['file setup-update.exe', 'quit'])
     expect(readFileSync(`${file}:Zone.Identifier`, 'utf8')).toBe('.\n')
     next.hear('ensure path', { path: file })
-    await soon(() => next.said).toEqual([['ensure path finished', { path: file, state: true }]])
+    await expect.poll(() => next.said).toEqual([['ensure path finished', { path: file, state: true }]])
     next.hear('empty .update', undefined)
-    await soon(() => existsSync(file)).toBe(false)
+    await expect.poll(() => existsSync(file)).toBe(false)
   }))
 
 test('a damaged update is fetched three times, then left to the next check', () =>
@@ -305,8 +304,8 @@ test('a damaged update is fetched three times, then left to the next check', () 
     const shell = await start()
     for (const retries of [1, 2, 2]) {
       shell.hear('download update', { json })
-      await soon(() => vi.mocked(console.warn).mock.calls.length).toBeGreaterThan(0)
-      await soon(() => shell.heard('download update retry')).toHaveLength(retries)
+      await expect.poll(() => vi.mocked(console.warn).mock.calls.length).toBeGreaterThan(0)
+      await expect.poll(() => shell.heard('download update retry')).toHaveLength(retries)
       vi.mocked(console.warn).mockClear()
     }
     expect(shell.heard('download update finish')).toEqual([])
@@ -332,18 +331,18 @@ test('a program with the key of its maker takes only updates that the maker sign
     ]
     const errors = vi.mocked(console.error)
     for (const offer of refused) shell.hear('download update', { json: offer })
-    await soon(() => errors.mock.calls.length).toBe(refused.length)
+    await expect.poll(() => errors.mock.calls.length).toBe(refused.length)
     expect(existsSync(path.join(folder(), '.update'))).toBe(false)
 
     // What lies there is not what was signed.
     writeFileSync(path.join(updates, 'setup-update.exe'), 'another program')
     shell.hear('download update', { json: signed('13.0', own) })
-    await soon(() => shell.heard('download update retry')).toHaveLength(1)
+    await expect.poll(() => shell.heard('download update retry')).toHaveLength(1)
     writeFileSync(path.join(updates, 'setup-update.exe'), 'the new program')
     shell.hear('download update', { json: signed('13.0', own) })
-    await soon(() => shell.heard('download update finish')).toHaveLength(1)
+    await expect.poll(() => shell.heard('download update finish')).toHaveLength(1)
     shell.hear('quit and install', undefined)
-    await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
+    await expect.poll(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
   }))
 
 test('updates come over connections that nobody can write into', async () => {

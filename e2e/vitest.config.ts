@@ -14,5 +14,6 @@ export default defineConfig({
     hookTimeout: 600_000,
     bail: 5,
     expect: { poll: { timeout: 120_000 } },
+    silent: 'passed-only',
   },
 })

@@ -132,13 +132,10 @@ test('a file goes up, arrives with its message, and comes down as it was', async
   expect(code).toBe(0)
   const arrived = () => daniel.heard('messagereceive').find(({ message }) => message?.content === 'document')
   // Uploads run in real time.
-  await vi.waitFor(
-    async () => {
-      await clock.pass(500)
-      expect(arrived()).toBeDefined()
-    },
-    { timeout: 15_000 },
-  )
+  await vi.waitFor(async () => {
+    await clock.pass(500)
+    expect(arrived()).toBeDefined()
+  })
   expect(states[0]!.state).toBe('NotUploading')
   expect(states.at(-1)).toMatchObject({ state: 'Uploaded', rid: arrived()!.rid })
   const { message } = arrived()!

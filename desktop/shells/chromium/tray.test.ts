@@ -5,9 +5,6 @@ import { getTrayIconPath } from '../../tray-icon'
 import type { TrayOptions } from '../shell'
 import { openTray } from './tray'
 
-/** The machine may be busy. */
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
-
 const assets = path.resolve(import.meta.dirname, '../../../buildAssets')
 const said: string[] = []
 const options: TrayOptions = {
@@ -42,12 +39,12 @@ test.skipIf(!bus)('a tray icon with its menu, its badges, and a panel that comes
   expect(said).toEqual(['clicked', 'ended'])
 
   tray.setBadge('red')
-  await soon(panel.changes).toBe(1)
+  await expect.poll(panel.changes).toBe(1)
   expect(await panel.badgeColour(icon)).toEqual([0xe5, 0x39, 0x3f])
   tray.setBadge('grey')
   expect(await panel.badgeColour(icon)).toEqual([0x87, 0x96, 0xa3])
 
   panel.close()
   panel = await startPanel(bus!.address)
-  await soon(() => panel.icons).toEqual([icon])
+  await expect.poll(() => panel.icons).toEqual([icon])
 })

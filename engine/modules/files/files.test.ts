@@ -53,7 +53,7 @@ function upload(rid: bigint, bytes: Uint8Array<ArrayBuffer>, name = 'گزارش.
   files.bindUpload(rid, callback)
   return { states, results }
 }
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 30_000, interval: 5 })
+const soon = (check: () => void) => vi.waitFor(check, { interval: 5 })
 
 describe('uploads', () => {
   test.each([

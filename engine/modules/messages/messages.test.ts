@@ -208,7 +208,7 @@ describe('a message', () => {
 })
 
 describe('a file', () => {
-  const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 })
+  const soon = (check: () => void) => vi.waitFor(check, { interval: 5 })
   const send = ({ modules }: Person, peer: ChatPeer, text: string, extras = {}) => {
     const file = new File([text], 'plan.txt')
     const values = { fileName: file.name, fileDescriptor: modules.files.local.register(file), fileSize: file.size }

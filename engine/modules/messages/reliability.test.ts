@@ -87,4 +87,4 @@ test(`${MESSAGES} messages survive cut connections, lost answers and restarts: e
     expect(refused!.length).toBeLessThan(MESSAGES / 20)
     expect(sides[who]!.person.modules.preferences.getBytes('sender_pending')).toHaveLength(0)
   }
-}, 60_000)
+})

@@ -103,4 +103,4 @@ test('an interface that stores slowly and a program that ends at any moment have
   const truth = fresh.modules.messages.list(toDaniel).ordered.flatMap(({ content }) => (content.kind === 'text' ? `${content.text} ` : []))
   expect(truth.length).toBeGreaterThan(20)
   expect(screen.texts).toEqual(truth.filter((text) => text.startsWith('#')).sort())
-}, 60_000)
+})

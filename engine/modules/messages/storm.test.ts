@@ -72,4 +72,4 @@ test('edits, reactions, archiving, deletions and reading in any order, over brok
   expect(truth.length).toBeGreaterThan(100)
   for (const { person, peer } of sides) expect(held(person, peer)).toEqual(truth)
   for (const person of [sara, phone]) expect(lineOf(person, toDaniel)).toEqual(lineOf(fresh, toDaniel))
-}, 60_000)
+})

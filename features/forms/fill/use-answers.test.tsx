@@ -29,7 +29,7 @@ test('a form begins with what its address gives, and with the defaults of fields
   let elements = [line('f1', { code: 'place', defaultValue: 'Roof' }), line('f2')]
   const settings = readSettings(undefined)
   const { result, rerender } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g5' }), address)
-  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Attic' }), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Attic' }))
   expect(result.current.place.search).toBe('?category=form')
   act(() => result.current.form.set('f2', '3'))
   elements = [...elements, line('f3', { defaultValue: 'Red' })]
@@ -42,7 +42,7 @@ test('what was written in a field that its author deletes meanwhile can still be
   let elements = [line('f1', { defaultValue: 'Roof' }), line('f2'), line('f3', { type: T.TABLE })]
   const settings = readSettings(undefined)
   const { result, rerender } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g10' }))
-  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Roof' }), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Roof' }))
   act(() => result.current.form.set('f2', 'Two rooms'))
   act(() => result.current.form.set('f3', '[[{"tag":"c1","value":"Cement"},{"tag":"c2","value":"3"}]]'))
   elements = [line('f4')]
@@ -58,7 +58,7 @@ test('a choice follows when its option gets another name, also after a break; wh
   let elements = [kind('Sick', 'Holiday'), line('doctor', { displayConditions: onlyIf('Sick') }), line('deputy', { title: 'Deputy' })]
   const use = () => useAnswers({ elements, settings, edited: null, draft: 'g11' })
   const { result, rerender, unmount } = show(use)
-  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({}))
   const given = { doctor: 'Weber', deputy: 'Ali' }
   act(() => result.current.form.set('kind', 'Sick'))
   for (const [tag, value] of Object.entries(given)) act(() => result.current.form.set(tag, value))
@@ -74,7 +74,7 @@ test('a choice follows when its option gets another name, also after a break; wh
   await waitFor(async () => expect(await loadDraft('g11')).toMatchObject({ kind: 'Sick leave' }))
   elements = [kind('Illness', 'Holiday', 'Other'), ...elements.slice(1)]
   const again = show(use).result
-  await waitFor(() => expect(again.current.form.answers).toEqual({ ...given, kind: 'Illness' }), { timeout: 10_000 })
+  await waitFor(() => expect(again.current.form.answers).toEqual({ ...given, kind: 'Illness' }))
 })
 
 test('of a submission that is being changed only what this person does is held; the rest follows what others do', async () => {
@@ -87,7 +87,7 @@ test('of a submission that is being changed only what this person does is held; 
   let edited = submission('3', '')
   const use = () => useAnswers({ elements, settings, edited, draft: 'g8 7' })
   const { result, rerender, unmount } = show(use)
-  await waitFor(() => expect(result.current.form.answers).toEqual({ days: '3' }), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({ days: '3' }))
   act(() => result.current.form.set('days', '5'))
   edited = submission('3', 'yes')
   rerender()
@@ -97,7 +97,7 @@ test('of a submission that is being changed only what this person does is held; 
   await waitFor(async () => expect(await loadDraft('g8 7')).toEqual({ days: '5' }))
   edited = submission('3', 'no')
   const again = show(use).result
-  await waitFor(() => expect(again.current.form.answers).toEqual({ days: '5', approval: 'no' }), { timeout: 10_000 })
+  await waitFor(() => expect(again.current.form.answers).toEqual({ days: '5', approval: 'no' }))
   act(() => again.current.form.set('days', '3'))
   expect(again.current.form.latest().given).toEqual({})
 })
@@ -112,7 +112,7 @@ test('the checking address of a form is asked anew after sending, and not about 
   const elements = [line('f1', { code: 'place' })]
   const settings = readSettings('{"validation_url":"https://example.com"}')
   const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g6' }))
-  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Library' }), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Library' }))
   await act(() => result.current.form.begin())
   expect(asked).toEqual([[], []])
 })
@@ -129,7 +129,7 @@ test('an error of a checking address goes when the same address takes it back, a
   const elements = [line('f1', { code: 'store' }), line('f2', { code: 'item' })]
   const settings = readSettings(undefined)
   const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g7' }))
-  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({}))
   const choose = async (value: string) => {
     act(() => result.current.form.set('f1', value))
     const check = { from: 'f1', url: 'https://example.com/store', headers: undefined, changed: { tag: 'f1', value } }
@@ -163,7 +163,7 @@ test('what is typed while a checking address thinks stays, though it answers wit
   const elements = [line('f1', { code: 'kind' }), line('f2', { code: 'note' })]
   const settings = readSettings(undefined)
   const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g9' }))
-  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  await waitFor(() => expect(result.current.form.answers).toEqual({}))
   act(() => result.current.form.set('f2', 'Five'))
   const check = { from: 'f1', url: 'https://example.com', headers: undefined, changed: { tag: 'f1', value: 'A' } }
   let done: Promise<boolean> | undefined

@@ -51,5 +51,5 @@ test('the bar follows its message when that is edited or deleted', async () => {
   change(PIN, said('at eleven'))
   await findByText('at eleven')
   change(PIN, [])
-  await vi.waitFor(() => expect(container.querySelector('[data-testid=pinned-bar]')).toBeNull(), 20_000)
+  await vi.waitFor(() => expect(container.querySelector('[data-testid=pinned-bar]')).toBeNull())
 })

@@ -72,7 +72,7 @@ test('the discussion of an item shows its own messages, and of those each is mar
   await findByText('comment 5')
   // Only what arrived is read out, not the list.
   await vi.waitFor(() => expect(container.querySelector('[aria-live]')?.textContent).toBe('Person 2: comment 5'))
-  await vi.waitFor(() => expect(seen.mock.calls.flatMap(([, rids]) => rids)).toEqual(['1', '5']), 5000)
+  await vi.waitFor(() => expect(seen.mock.calls.flatMap(([, rids]) => rids)).toEqual(['1', '5']))
   // The counts on the item's card lean on it.
   await vi.waitFor(async () => {
     const rows = await MessagesDB(PROJECT.key).getMessages(['1', '2', '3', '5', '6'])
