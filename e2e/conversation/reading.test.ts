@@ -38,6 +38,12 @@ const placeOf = (text: string) =>
     return row ? row.getBoundingClientRect().top - frame.getBoundingClientRect().top : null
   }, text)
 
+/** The button goes once one is there. Whoever scrolls on sooner is still led back. */
+async function goToEnd() {
+  await page.getByTestId('to-end').click()
+  await page.getByTestId('to-end').waitFor({ state: 'detached' })
+}
+
 test('it opens where the unread messages begin', async () => {
   await page.getByText('Long Talk').first().click()
   await page.getByTestId('unread-divider').waitFor()
@@ -75,9 +81,8 @@ test('older messages and new ones leave the reader where he is, to the pixel', a
 })
 
 test('one button leads to the newest messages, which are read then; one’s own message too', async () => {
-  await page.getByTestId('to-end').click()
+  await goToEnd()
   await list().getByText('news from below').waitFor()
-  await page.getByTestId('to-end').waitFor({ state: 'detached' })
   const row = page.getByTestId('recent-item').filter({ hasText: 'Long Talk' })
   await expect.poll(() => row.innerText()).not.toMatch(/[۰-۹]{2}$/)
 
@@ -127,9 +132,8 @@ test('what arrived while nobody looked waits at its first message', async () => 
       Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, state)
-  await page.getByTestId('to-end').click()
+  await goToEnd()
   await list().getByText('news from below').waitFor()
-  await page.getByTestId('to-end').waitFor({ state: 'detached' })
   await show('hidden')
   const sara = program.gateway.account(program.gateway.demo.phones[0])
   for (let n = 1; n <= 40; n++) write(friend, sara, `meanwhile ${n}.`)
@@ -147,7 +151,7 @@ test('what arrived while nobody looked waits at its first message', async () => 
   await page.waitForTimeout(1000)
   expect(await page.getByTestId('recent-item').filter({ hasText: 'Long Talk' }).innerText()).toContain(left)
   await page.getByTestId('message-search-field').press('Escape')
-  await page.getByTestId('to-end').click()
+  await goToEnd()
   await list().getByText('meanwhile 40.').waitFor()
   await list().evaluate((frame) => frame.scrollBy(0, -6000))
 })
@@ -159,7 +163,7 @@ test('in a window beside the one that somebody works in, news stay unread until 
       dispatchEvent(new Event(isLookedAt ? 'focus' : 'blur'))
     }, isLookedAt)
   const unread = async () => /\n([۰-۹]+)\s*$/.exec(await page.getByTestId('recent-item').first().innerText())?.[1]
-  await page.getByTestId('to-end').click()
+  await goToEnd()
   await expect.poll(unread).toBe(undefined)
   await look(false)
   write(friend, program.gateway.account(program.gateway.demo.phones[0]), 'call me')
