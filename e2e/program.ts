@@ -2,9 +2,11 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as rest } from 'node:timers/promises'
 import { type Browser, type BrowserContextOptions, chromium, firefox, type Page } from 'playwright-core'
 import { inject } from 'vitest'
 import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
+import { WAIT } from '../ui/kit/page/hands'
 
 export interface Program {
   gateway: Gateway
@@ -57,6 +59,28 @@ function beOther() {
   if (location.protocol === 'http:') localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
 }
 
+type Press = (progress: unknown, x: number, y: number, options?: unknown) => Promise<void>
+
+/**
+ * A test presses on sooner than anybody looks. Twice at one place that is a double press to the page, whose second half may reach nothing: so
+ * the hand rests there first. Real double presses are made by `dblclick`.
+ */
+function pressCalmly(page: Page) {
+  // Only inside the driver it is known where it presses.
+  const inside = page as unknown as { _connection: { toImpl(page: Page): { mouse: { click: Press }; touchscreen: { tap: Press } } } }
+  const { mouse, touchscreen } = inside._connection.toImpl(page)
+  let last = { x: 0, y: 0, end: 0 }
+  const calm =
+    (press: Press): Press =>
+    async (progress, x, y, options) => {
+      if (Math.hypot(x - last.x, y - last.y) < 20) await rest(last.end + WAIT.doublePress - performance.now())
+      await press(progress, x, y, options)
+      last = { x, y, end: performance.now() }
+    }
+  mouse.click = calm(mouse.click.bind(mouse))
+  touchscreen.tap = calm(touchscreen.tap.bind(touchscreen))
+}
+
 /**
  * It calls a lost connection an error of the page, and so all that was still on its way to a page that is loaded anew. Of errors that the
  * program reports itself, the driver gives nothing but their class there: only Chromium's tests see those.
@@ -95,6 +119,7 @@ export async function startProgram(
       context.setDefaultTimeout(PATIENCE)
       if (engine !== 'chromium') await context.addInitScript(beOther)
       const page = await context.newPage()
+      pressCalmly(page)
       const complain = (text: string) => {
         if (engine !== 'firefox' || !USUAL_IN_FIREFOX.test(text)) program.complaints.push(text)
       }

@@ -82,8 +82,6 @@ test('saved with a confidential task it comes under that task, once the service 
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
   await picture().waitFor()
-  // Earlier it would count as the second press of a double one.
-  await sara.waitForTimeout(400)
   expect(filesFor('0912 111 1111')).toBe(0)
 
   await program.stopGateway()

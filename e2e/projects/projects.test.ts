@@ -96,8 +96,6 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
   await expect.poll(() => sara.getByTestId('task-modal-description-field').inputValue()).toBe('Twice a day')
-  // Earlier it would count as the second press of a double one.
-  await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water').filter({ hasText: '۰/۱' }).waitFor()
 
@@ -108,7 +106,6 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('saveTaskModal').click()
   await expect.poll(() => program.complaints.length).toBeGreaterThan(before)
   await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
-  await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
 
@@ -119,6 +116,7 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.keyboard.press('Enter')
   await sara.getByTestId('snackbar').waitFor()
   await expect.poll(() => sara.getByTestId('newListTitle').inputValue()).toBe('Autumn')
+  // Earlier it would count as the second of a double one.
   await sara.waitForTimeout(400)
   await sara.keyboard.press('Enter')
   await lane(sara, 'Autumn').waitFor()
