@@ -189,6 +189,9 @@ export async function slowDown(page: Page, times: number) {
   await processor.send('Emulation.setCPUThrottlingRate', { rate: times })
 }
 
+/** Chooses from a menu that comes up from below, once it is there: the driver would scroll to the entry before, and push the menu away. */
+export const tapEntry = (page: Page, name: string) => page.getByTestId(name).tap({ scroll: 'none' })
+
 /** Iranian numbers; a page in English offers another country first. */
 export async function logIn(page: Page, phone: string, code = '12345') {
   if (await page.evaluate(() => localStorage.getItem('prefs_language') === 'en')) {

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { logIn, type Program, startProgram, tapEntry } from '../program'
 
 // A thumb that is quicker than the eye: it goes on to where things stood, and meets menus while the keyboard is still going.
 
@@ -57,7 +57,7 @@ test.each([
   await page.getByTestId('compose-field').fill('Tuesday?')
   await page.getByTestId('send-button').tap()
   await page.getByTestId('bubble').filter({ hasText: 'Tuesday?' }).tap()
-  await page.getByTestId('message-forward').tap()
+  await tapEntry(page, 'message-forward')
   expect(await choose(page.getByTestId('recipient'), [1, 2, 4, 6, 7], pause)).toEqual([1, 2, 4, 6, 7])
   await page.getByTestId('recipients-send').tap()
   await page.getByTestId('recipients-send').waitFor({ state: 'detached' })
