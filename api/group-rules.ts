@@ -1,4 +1,5 @@
-import { flag, record } from './read'
+import { parseJson } from './exact-json'
+import { flag, type JsonRecord, record } from './read'
 
 // What members may do, and what holds while nobody has touched a rule: the service goes by this, and so do the screens.
 
@@ -24,9 +25,23 @@ const USUAL_IN_FORMS = {
 } as const
 export type FormRule = keyof typeof USUAL_IN_FORMS
 
-/** The rules of a form, which stand together in "meta-settings". What can't be read counts as empty. */
+function settingsIn(stored: unknown): JsonRecord {
+  try {
+    return record(typeof stored === 'string' ? parseJson(stored) : stored)
+  } catch {
+    return {}
+  }
+}
+
+/** The rules of a form, which stand together in "meta-settings". A text that can't be read counts as empty. */
 export function formRules(stored: unknown): Readonly<Record<FormRule, boolean>> {
-  const held = record(stored)
+  const held = settingsIn(stored)
   const rules = Object.entries(USUAL_IN_FORMS).map(([rule, usual]) => [rule, flag(held[rule] ?? usual)])
   return Object.fromEntries(rules) as Record<FormRule, boolean>
+}
+
+/** Whether whoever has sent a submission may change it. A closed form opens for administrators alone. */
+export const mayChangeAnswers = (stored: unknown): boolean => {
+  const { disabled, editable_by_users } = formRules(stored)
+  return !disabled && editable_by_users
 }

@@ -463,6 +463,19 @@ describe('single fields', () => {
     },
   )
 
+  test.each([true, false])('what was sent with an answer stands as that does: members may edit theirs, %s', (isOn) => {
+    const peer = make('FORM', { 'meta-settings': JSON.stringify({ editable_by_users: isOn }) })
+    const parentId = add('m', peer, 'wg_form', {})
+    const [rid, message] = [++lastRid, TextMessage({ text: 'Receipt' })]
+    const ext = MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] })
+    people.m!.call(rpc.SendMessage({ peer, rid, parentId, message, ext }))
+    const tries: Call<unknown>[] = [
+      rpc.UpdateMessage({ peer, rid, updatedMessage: TextMessage({ text: 'Another' }) }),
+      rpc.DeleteMessage({ peer, rids: [rid] }),
+    ]
+    expect(tries.map((call) => isDone(() => people.m!.call(call)))).toEqual([isOn, isOn])
+  })
+
   test('a form may keep the discussion of its submissions to administrators', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })
     const parentId = add('m', peer, 'wg_form', {})

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
 import { isByAdmins } from '../api/form-answers'
-import { formRules, type GroupRule, ruleOf } from '../api/group-rules'
+import { formRules, type GroupRule, mayChangeAnswers, ruleOf } from '../api/group-rules'
 import { EDIT, SAID, WITHHELD } from '../api/items'
 import { flag } from '../api/read'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
@@ -20,6 +20,7 @@ import {
   settingIn,
 } from './groups'
 import { findMessage, type MessageRow } from './messages'
+import { readMap } from './people'
 import { refuse, type Service } from './service'
 
 // Who may write what in a group. Clients hide what isn't allowed; only here is it refused.
@@ -72,7 +73,7 @@ const any =
 
 const idsIn = (value: Json | undefined): string[] => (Array.isArray(value) ? value.map(String) : [])
 const allows = (group: GroupRow, rule: GroupRule): boolean => ruleOf(rule, settingIn(group, rule))
-const rulesOf = (group: GroupRow) => formRules(read(settingIn(group, 'meta-settings')))
+const rulesOf = (group: GroupRow) => formRules(settingIn(group, 'meta-settings'))
 
 /** A project may leave all talk to its administrators, a form the discussion of its submissions. */
 const mayDiscuss = (group: GroupRow, member: MemberRow): boolean =>
@@ -304,10 +305,7 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
         (rules) => (formRules(rules).one_per_user ? 1 : rules.submission_limit),
         (rules) => formRules(rules).disabled,
       ),
-      change: any(admins, (asked) => {
-        const { disabled, editable_by_users } = rulesOf(asked.group)
-        return author(asked) && !disabled && editable_by_users
-      }),
+      change: any(admins, (asked) => author(asked) && mayChangeAnswers(settingIn(asked.group, 'meta-settings'))),
       remove: any(admins, (asked) => author(asked) && rulesOf(asked.group).deletable_by_users),
       settle: settleForm,
     },
@@ -420,13 +418,21 @@ const askedOn = (service: Service, place: Place, row: MessageRow): { asked: Aske
 /** Whether somebody may change a message at all. */
 export function mayChange(service: Service, place: Place, row: MessageRow): boolean {
   const { asked, rights } = askedOn(service, place, row)
-  return row.kind === 'json' ? !place.member.is_guest && rights.change(asked) : author(asked)
+  return row.kind === 'json' ? !place.member.is_guest && rights.change(asked) : author(asked) && !isSettled(service, place, row)
+}
+
+/** A file that is an answer stands as long as its writer may not change the item. */
+function isSettled(service: Service, place: Place, { chat, parent, ext }: MessageRow): boolean {
+  const item = parent !== null && isFileOfAnswer(readMap(ext)) ? findMessage(service, chat, BigInt(parent)) : undefined
+  return item !== undefined && !item.is_deleted && !mayChange(service, place, item)
 }
 
 export function mayRemove(service: Service, place: Place, row: MessageRow): boolean {
   const { asked, rights } = askedOn(service, place, row)
   if (admins(asked)) return true
-  return row.kind === 'json' ? !place.member.is_guest && (rights.remove ?? rights.change)(asked) : author(asked)
+  return row.kind === 'json'
+    ? !place.member.is_guest && (rights.remove ?? rights.change)(asked)
+    : author(asked) && !isSettled(service, place, row)
 }
 
 /** What is stored of a changed message. Fields that somebody may not change stay; where nothing else is left, the change is refused. */

@@ -4,7 +4,7 @@ import { itemOf } from './item'
 import { decodeExt, type MessageRow, type UiExt, type UiMessage } from './message'
 
 /** A file that an item shows among its fields, such as an answer in a form. It is sent under the item, and is no comment on it. */
-const isPart = (ext: UiExt | null) => ext?.attachment === 'file'
+export const isPart = (ext: UiExt | null | undefined): boolean => ext?.attachment === 'file'
 
 /** Whether somebody says this. Items, notes of their changes and the files that belong to them are no talk: they count nowhere. */
 export const isTalk = ({ content, ext }: Pick<UiMessage, 'content' | 'ext'>): boolean =>

@@ -1,12 +1,15 @@
 import { Api, type JsGroup, type JsStickerPack } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
+import { mayChangeAnswers } from '../../../api/group-rules'
 import type { Chat } from '../../../app/chat/chat'
 import { featureOf } from '../../../app/features/registry'
 import { isDesktop } from '../../../app/host'
 import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
+import { isPart } from '../../../app/messages/talk'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { request } from '../../../app/own-requests'
+import { setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { download } from '../media/downloads'
@@ -27,6 +30,10 @@ export interface MessagePlace {
 
 const PIN_IN = ['group', 'workgroup', 'channel']
 
+/** In a form a file that was sent with an answer stands as the answer does. */
+const isSettled = ({ ext, state }: UiMessage, group: JsGroup | null): boolean =>
+  group?.type === 'form' && isPart(ext) && state !== 'error' && !group.canEditAdmins && !mayChangeAnswers(setting(group, 'meta-settings'))
+
 /** A text, a long post, or something with a caption. What was forwarded stays as its author wrote it. */
 export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =>
   sender.peer.id === Api.getUid() &&
@@ -35,9 +42,11 @@ export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
 /** In a group a message is deleted for everybody: by its writer or who runs the group. Members work on the items of its feature together. */
-export function canDelete({ sender, content }: UiMessage, peer: UiPeer): boolean {
-  if (!isGroupPeer(peer) || sender.peer.id === Api.getUid()) return true
+export function canDelete(message: UiMessage, peer: UiPeer): boolean {
+  const { sender, content } = message
+  if (!isGroupPeer(peer)) return true
   const group = Api.getGroup(peer.id)
+  if (sender.peer.id === Api.getUid()) return !isSettled(message, group)
   const isShared = content.content === 'json' && featureOf(group?.type)?.kinds.includes(content.dataType)
   return Boolean(isShared || group?.canEditAdmins)
 }
