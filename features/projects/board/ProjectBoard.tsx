@@ -60,11 +60,10 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
       return found
     }
     for (const task of here) at(laneOf(task)).all.push(task)
-    // Tasks without a list are shown whatever is filtered: somebody has to find them a new one.
     const isShown = (task: CompiledTask) => passing.has(task) || added.includes(task.rid)
-    for (const task of here) if (laneOf(task) !== TEMPORARY_LANE_ID && isShown(task)) at(laneOf(task)).shown.push(task)
-    const left = byList.get(TEMPORARY_LANE_ID)
-    if (left) left.shown = left.all
+    // Tasks whose list was deleted are shown whatever is filtered: somebody has to find them a new one. In the archive nobody can.
+    const isLeft = (task: CompiledTask) => !showsArchive && laneOf(task) === TEMPORARY_LANE_ID
+    for (const task of here) if (isLeft(task) || isShown(task)) at(laneOf(task)).shown.push(task)
     return byList
   }, [lists, project.tasks, showsArchive, filters, onlyMine, added, isAdmin])
 
