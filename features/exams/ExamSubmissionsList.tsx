@@ -6,6 +6,8 @@ import { openModal } from '../../app/modals'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useUser } from '../../app/peers/live'
 import { capital, durationText } from '../../app/texts'
+import type { FormElement } from '../../ui/elements/form/element'
+import { useShownWords } from '../../ui/elements/form/shown-words'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -24,12 +26,14 @@ import { momentText, statusId } from './texts'
 import { Words } from './Words'
 
 const ROW = 88
+const NO_FORM: readonly FormElement[] = []
 
 /** Answer sheets, the newest first. */
 export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGroup; isOwn: boolean; hasFilter?: boolean }) {
   const exam = useExam(group)
   const isAdmin = isGroupAdmin(group)
-  const isHidden = useMemo(() => !isAdmin && definitionOf(group).hidesSubmissions, [group, isAdmin])
+  const definition = useMemo(() => definitionOf(group), [group])
+  const isHidden = !isAdmin && definition.hidesSubmissions
   const [filter, setFilter] = useState<ExamResultFilter | null>(null)
   const [query, setQuery] = useState('')
   const [isSearching, setSearching] = useState(false)
@@ -37,6 +41,8 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
   const senders = isSearching ? [...new Set(all.map(({ senderId }) => senderId))] : []
   // No colleague can make them up: each has taken part.
   const users = useUsers({ ids: senders, most: senders.length })
+  const names = new Map(users.map(({ id, completeName }) => [id, completeName]))
+  const signUps = useShownWords(exam?.sheets, ({ info }) => ({ answers: info }), definition.signUp ?? NO_FORM, isSearching)
   if (all.length === 0)
     return (
       <EmptyScreen
@@ -45,7 +51,7 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
         className="h-full"
       />
     )
-  const sheets = filterSheets(all, filter, isSearching ? query : '', new Map(users.map(({ id, completeName }) => [id, completeName])))
+  const sheets = filterSheets(all, filter, isSearching ? query : '', names, signUps)
   return (
     <div className="flex h-full min-h-0 flex-col">
       {hasFilter && (

@@ -149,8 +149,9 @@ test('sheets are found by their result, by words of the sign-up form and by name
     sheet('passed', 2, { adminPassed: true }),
     sheet('failed', 2),
   ]
+  const signUps = new Map(all.map((one) => [one, one.info.map(({ value }) => value)]))
   const found = (filter: ExamResultFilter | null, query = '') =>
-    filterSheets(all, filter, query, new Map([[7, 'Pooya']])).map(({ rid }) => rid)
+    filterSheets(all, filter, query, new Map([[7, 'Pooya']]), signUps).map(({ rid }) => rid)
   expect(found(ExamResultFilter.PASSED)).toEqual(['passed'])
   expect(found(ExamResultFilter.FAILED)).toEqual(['failed'])
   expect(found(ExamResultFilter.CORRECTED)).toEqual(['passed', 'failed'])

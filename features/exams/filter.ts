@@ -21,18 +21,19 @@ const matches = ({ status, adminPassed }: Sheet, filter: ExamResultFilter | null
   }
 }
 
-/** By result, and by the participant's name or words that stand in an answer or in the sign-up form. */
+/** By result, and by the participant's name or words that stand in an answer or in the sign-up form as it is shown. */
 export function filterSheets(
   sheets: readonly Sheet[],
   filter: ExamResultFilter | null,
   query: string,
   names: ReadonlyMap<number, string>,
+  signUps: ReadonlyMap<Sheet, readonly string[]>,
 ): readonly Sheet[] {
   const found = sheets.filter((sheet) => matches(sheet, filter))
   if (query.trim() === '') return found
-  return fuzzyFilter(query, found, ({ senderId, answers, info }) => [
-    names.get(senderId),
-    ...answers.map(({ text }) => text),
-    ...info.map(({ value }) => value),
+  return fuzzyFilter(query, found, (sheet) => [
+    names.get(sheet.senderId),
+    ...sheet.answers.map(({ text }) => text),
+    ...(signUps.get(sheet) ?? []),
   ])
 }

@@ -11,6 +11,7 @@ import { beforeAnswer, capital, localizeDigits } from '../../../app/texts'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import { elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useShownWords } from '../../../ui/elements/form/shown-words'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
@@ -42,7 +43,9 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
   const peer = useMemo(() => groupPeer(gid), [gid])
-  const elements = elementsFor(useDefinition(group).elements, isGroupAdmin(group))
+  const definition = useDefinition(group)
+  const isAdmin = isGroupAdmin(group)
+  const elements = useMemo(() => elementsFor(definition.elements, isAdmin), [definition, isAdmin])
   const stored = useSubmissions(peer)
   const isLoading = useUpToDate(peer) === 'loading'
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
@@ -58,12 +61,10 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const [selected, setSelected] = useState<ReadonlySet<string> | null>(null)
 
   const listed = all.filter((one) => (tab === 'all' || unseen.has(one.rid)) && (senderId === null || one.senderId === senderId))
-  const tags = new Set(elements.map(({ tag }) => tag))
-  const found = search.trim()
-    ? fuzzyFilter(search, listed, (one) => [
-        byId.get(one.senderId)?.completeName,
-        ...one.answers.flatMap(({ tag, value }) => (tags.has(tag) ? [value] : [])),
-      ])
+  const isSearching = search.trim() !== ''
+  const words = useShownWords(stored, (one) => one, elements, isSearching)
+  const found = isSearching
+    ? fuzzyFilter(search, listed, (one) => [byId.get(one.senderId)?.completeName, ...(words.get(one) ?? [])])
     : listed
   const summary = elements.filter(({ inSummary }) => inSummary)
   const chosen = found.filter(({ rid }) => selected?.has(rid)).map(({ rid }) => rid)

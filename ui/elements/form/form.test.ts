@@ -13,6 +13,7 @@ import {
 } from './element'
 import { applyMask } from './mask'
 import { asAsked, problemOf } from './rules'
+import { shownWords } from './shown-words'
 
 const file = (name: string, size = 10) => new File([new Uint8Array(size)], name)
 
@@ -94,6 +95,22 @@ test('identifiers count on from their start, and wait for the number', () => {
   expect(identifierOf({ ext: { seed: '1000', step: '5' } }, 3)).toBe('1015')
   expect(identifierOf({}, 3)).toBe('3')
   expect(identifierOf({}, null)).toBe('')
+})
+
+test('a submission is searched by what its card shows: not by the milliseconds of a day or the number of a person', () => {
+  const elements = [
+    { tag: 'a', type: T.IDENTIFIER, ext: { seed: '1400' } },
+    { tag: 'b', type: T.PICKER_DATE },
+    { tag: 'c', type: T.EDITTEXT_NUMBER },
+  ]
+  const day = String(new Date(2026, 5, 16, 12).getTime())
+  expect(day).toMatch(/^1781/)
+  const answers = [
+    { tag: 'b', value: day },
+    { tag: 'c', value: '18400000' },
+    { tag: 'gone', value: 'of a question that was deleted' },
+  ]
+  expect(shownWords(elements, { answers, number: 381 })).toEqual(['1781', 'سه‌شنبه ۲۶ خرداد ۱۴۰۵', '۱۸٬۴۰۰٬۰۰۰'])
 })
 
 test('a mask puts its own characters in while one types', () => {
