@@ -28,6 +28,46 @@ test('typing searches at intervals, and a slow answer never replaces a newer one
   vi.useRealTimers()
 })
 
+test('what a search finds first is there at once; the rest comes page by page, until all are here', async () => {
+  vi.useFakeTimers()
+  applyOperations({
+    bindConnectState: (deliver: (state: ConnectState) => void) => {
+      deliver('online')
+      return { unbind() {} }
+    },
+  } as unknown as Partial<Operations>)
+  let isBroken = false
+  const asked: number[] = []
+  const search = createSearch<number>(
+    async () => [1, 2],
+    async (_, known) => {
+      asked.push(known.length)
+      await new Promise((done) => setTimeout(done, 50))
+      if (isBroken) throw new Error('lost')
+      return { results: [known.length + 1, known.length + 2].filter((one) => one <= 5), count: 5 }
+    },
+  )
+  const state = () => [search.getState().results.length, search.getState().count]
+  search.setQuery('a')
+  await vi.advanceTimersByTimeAsync(110)
+  expect(state()).toEqual([2, 2])
+  await vi.advanceTimersByTimeAsync(50)
+  expect(state()).toEqual([4, 5])
+  isBroken = true
+  const failed = expect(Promise.all([search.findMore(), search.findMore()])).rejects.toThrow('lost')
+  await vi.advanceTimersByTimeAsync(50)
+  await failed
+  isBroken = false
+  void search.findMore()
+  await vi.advanceTimersByTimeAsync(50)
+  await search.findMore()
+  expect([state(), asked]).toEqual([
+    [5, 5],
+    [2, 4, 4],
+  ])
+  vi.useRealTimers()
+})
+
 test('without a connection a search says so, and finds once there is one', async () => {
   vi.useFakeTimers()
   let tell: (state: ConnectState) => void = () => {}

@@ -136,7 +136,8 @@ function toText(fields: Record<string, unknown>): UiText {
   return { ...rest, content: 'text', text: wordsIn(fields) }
 }
 
-function toItem(json: string): UiContent {
+/** An item by its JSON text. */
+export function toItem(json: string): UiContent {
   const { dataType, data } = readJsonMessage(json)
   switch (dataType) {
     case 'user': {

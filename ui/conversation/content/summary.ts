@@ -1,5 +1,6 @@
+import { itemWords } from '../../../api/items'
 import type { UiContent } from '../../../app/messages/content'
-import { numberText } from '../../../app/texts'
+import { localizeDigits, numberText } from '../../../app/texts'
 import { cardOf } from './cards/cards'
 import { lineOf } from './cards/data'
 
@@ -54,6 +55,21 @@ export function summarize(content: UiContent | null, text: Text): string {
   if (!content) return text('deletedRepliedToMessage')
   const { kind, words } = describe(content, text)
   return words || kind
+}
+
+const NUMBER = /^[+#\d.]+$/
+
+/** The same for what a search has found. Where the words aren't in that line, the one that holds them follows. */
+export function summarizeFound(content: UiContent | null, text: Text, isFound: (line: string) => boolean): string {
+  const summary = summarize(content, text)
+  if (!content || isFound(summary)) return summary
+  const lines = [
+    describe(content, text).more ?? '',
+    'fileName' in content ? content.fileName : '',
+    ...itemWords(content.content === 'json' ? content.data : { ...content }).flatMap((words) => words.split('\n')),
+  ]
+  const line = lines.find((one) => one && isFound(one))
+  return line ? `${summary}${text('comma')} ${NUMBER.test(line) ? localizeDigits(line) : line}` : summary
 }
 
 /** The same for the pinned message, which first says what it is. */

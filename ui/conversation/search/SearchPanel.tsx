@@ -1,27 +1,34 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { Api, type JsMessageResult } from '../../../api'
+import { searchFor } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
+import { tellFailure } from '../../../app/failures'
 import type { UiContent } from '../../../app/messages/content'
 import { useStore } from '../../../app/state'
 import { commaText, localizeDigits } from '../../../app/texts'
+import { cx } from '../../kit/components/cx'
 import { Heard, useHeard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SearchBar } from '../../kit/components/SearchBar'
-import { VirtualList } from '../../kit/components/VirtualList'
+import { VirtualList, type VirtualListHandle } from '../../kit/components/VirtualList'
 import { useLayer } from '../../kit/hooks/layers'
 import { ArrowDownIcon, ArrowUpIcon, CloseIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
 import { useChat } from '../chat-context'
-import { summarize } from '../content/summary'
+import { summarize, summarizeFound } from '../content/summary'
 import { closeMessageSearch, excerpt, MessageSearchShown } from './search'
 
 const ROW = 60
 const ROWS = 6
 /** As long as the slowest menu needs to fade out. */
 const FADE = 300
+/** With so many left the next ones are asked for. */
+const SOON = 20
+const notYet = (error: unknown) => console.warn('More results are asked for again later', error)
 
 /** Looks for words in the open conversation. A press on what was found leads to it; the arrows go from one to the next. */
 export function SearchPanel({ onOpen }: { onOpen: (rid: string) => void }) {
@@ -34,14 +41,19 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const text = (id: string) => intl.formatMessage({ id })
   const label = useKitTexts()
   const chat = useChat()
-  const { query, results, isSearching, failure } = useStore(messageSearch)
+  const { query, results, count, isSearching, failure } = useStore(messageSearch)
   const field = useRef<HTMLInputElement>(null)
-  const list = useRef<HTMLDivElement>(null)
-  /** The one that was gone to; while there is one, the list makes room for the messages. */
+  const list = useRef<VirtualListHandle>(null)
+  /** The one that was gone to. */
   const [at, setAt] = useState<number | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other words, other results
-  useEffect(() => setAt(null), [results])
-  useLayer(true, { close: closeMessageSearch })
+  /** The list makes room for the messages, and is there again where it was. */
+  const [isListOpen, setListOpen] = useState(true)
+  const isAtMessage = at !== null && !isListOpen
+  const backToList = () => {
+    setListOpen(true)
+    return isAtMessage
+  }
+  useLayer(true, { close: closeMessageSearch, back: backToList })
   // It belongs to this conversation.
   useEffect(() => closeMessageSearch, [])
   useLayoutEffect(() => {
@@ -57,16 +69,45 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
     }
   }, [chat])
 
-  const go = (index: number) => {
-    const found = results[index]
-    if (!found) return
+  useEffect(() => {
+    if (at === null) return
+    list.current?.reveal(at)
+    if (at >= results.length - SOON) messageSearch.findMore().catch(notYet)
+  }, [at, results])
+
+  const go = async (index: number) => {
+    if (index >= results.length && index < count) await messageSearch.findMore().catch(tellFailure)
+    const now = messageSearch.getState()
+    const found = now.results[index]
+    if (!found || now.query !== query) return
     setAt(index)
+    setListOpen(false)
     onOpen(found.rid)
   }
+  const search = (typed: string) => {
+    setAt(null)
+    setListOpen(true)
+    messageSearch.setQuery(typed)
+  }
+  const enterList = () => {
+    // A hidden row takes no keyboard.
+    flushSync(backToList)
+    const rows = list.current?.element
+    const row = rows?.querySelector(`[aria-posinset="${(at ?? 0) + 1}"]`) ?? rows
+    row?.querySelector('button')?.focus()
+  }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Enter') go(at === null ? 0 : at + 1)
+    if (event.key === 'Enter') void go(at === null ? 0 : at + 1)
     else if (event.key === 'Escape') closeMessageSearch()
-    else if (event.key === 'ArrowDown') list.current?.querySelector('button')?.focus()
+    else if (event.key === 'ArrowDown') enterList()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  const onListKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') closeMessageSearch()
+    // The list has taken it unless this is the first row.
+    else if (event.key === 'ArrowUp' && !event.defaultPrevented) field.current?.focus()
     else return
     event.preventDefault()
     event.stopPropagation()
@@ -74,11 +115,11 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const summary = ({ sender, content }: JsMessageResult) => `${sender.title}: ${summarize(content as UiContent | null, text)}`
   useHeard(
     results.length > 0 &&
-      (at === null
-        ? intl.formatMessage({ id: 'search.found' }, { count: results.length })
-        : commaText([localizeDigits(`${at + 1}/${results.length}`), summary(results[at]!)])),
+      (isAtMessage
+        ? commaText([localizeDigits(`${at + 1}/${count}`), summary(results[at]!)])
+        : intl.formatMessage({ id: 'search.found' }, { count })),
   )
-  const isListShown = at === null && query.trim() !== ''
+  const isListShown = query.trim() !== '' && (results.length > 0 || !isSearching)
   return (
     <section
       role="search"
@@ -89,7 +130,8 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
         <SearchBar
           ref={field}
           value={query}
-          onChange={messageSearch.setQuery}
+          onChange={search}
+          onClick={backToList}
           isBusy={isSearching}
           placeholder={text('search.placeholderCurrent')}
           testId="message-search-field"
@@ -98,19 +140,19 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
         {results.length > 0 && (
           <>
             <span dir="ltr" className="px-1 text-typo-secondary text-xs tabular-nums">
-              {localizeDigits(at === null ? results.length : `${at + 1}/${results.length}`)}
+              {localizeDigits(at === null ? count : `${at + 1}/${count}`)}
             </span>
             {/* The newest stands first, so older ones lie above it. */}
             <IconButton
               size="small"
               color="secondary"
               aria-label={label('previous')}
-              disabled={at === results.length - 1}
-              onPress={() => go(at === null ? 0 : at + 1)}
+              disabled={at === count - 1}
+              onPress={() => void go(at === null ? 0 : at + 1)}
             >
               <ArrowUpIcon />
             </IconButton>
-            <IconButton size="small" color="secondary" aria-label={label('next')} disabled={!at} onPress={() => go(at! - 1)}>
+            <IconButton size="small" color="secondary" aria-label={label('next')} disabled={!at} onPress={() => void go(at! - 1)}>
               <ArrowDownIcon />
             </IconButton>
           </>
@@ -119,12 +161,39 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
           <CloseIcon />
         </IconButton>
       </div>
-      {isListShown && (results.length > 0 || !isSearching) && (
-        <div className="absolute inset-x-0 top-full overflow-hidden rounded-b-2xl border-dividerBorder border-t bg-background-backgroundPaper shadow-6">
+      {isListShown && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: the keys lead out of the list
+        <div
+          onKeyDown={onListKeyDown}
+          className={cx(
+            'absolute inset-x-0 top-full overflow-hidden rounded-b-2xl border-dividerBorder border-t bg-background-backgroundPaper shadow-6',
+            isAtMessage && 'invisible',
+          )}
+        >
           {results.length > 0 ? (
-            <div ref={list} style={{ height: Math.min(results.length, ROWS) * ROW + 8 }} className="flex flex-col py-1">
-              <VirtualList items={results} keyOf={({ rid }) => rid} rowHeight={ROW} testId="message-search-results">
-                {(found, index) => <Row found={found} query={query} onPress={() => go(index)} />}
+            <div style={{ height: Math.min(results.length, ROWS) * ROW + 8 }} className="flex flex-col py-1">
+              <VirtualList
+                // What another search finds is shown from its beginning.
+                key={query}
+                ref={list}
+                items={results}
+                keyOf={({ rid }) => rid}
+                rowHeight={ROW}
+                onEndReached={() => void messageSearch.findMore().catch(notYet)}
+                testId="message-search-results"
+              >
+                {(found, index) => (
+                  <Row
+                    found={found}
+                    query={query}
+                    isCurrent={index === at}
+                    onPress={(isByKey) => {
+                      // The next key is for the search again.
+                      if (isByKey) field.current?.focus()
+                      void go(index)
+                    }}
+                  />
+                )}
               </VirtualList>
             </div>
           ) : (
@@ -138,17 +207,29 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   )
 }
 
-function Row({ found: { sender, date, content }, query, onPress }: { found: JsMessageResult; query: string; onPress: () => void }) {
+interface RowProps {
+  found: JsMessageResult
+  query: string
+  /** The last one that was gone to. */
+  isCurrent: boolean
+  onPress: (isByKey: boolean) => void
+}
+
+function Row({ found: { sender, date, content }, query, isCurrent, onPress }: RowProps) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   // The engine's contents have the members that a summary reads.
-  const [before, match, after] = excerpt(summarize(content as UiContent | null, text), query)
+  const [before, match, after] = excerpt(summarizeFound(content as UiContent | null, text, searchFor(query)), query)
   const isOwn = sender.peer.id === Api.getUid()
   return (
     <button
       type="button"
-      onClick={onPress}
-      className="flex h-full w-full items-center gap-3 px-4 text-start hover:bg-background-backgroundLight focus-visible:bg-background-backgroundLight"
+      onClick={({ detail }) => onPress(detail === 0)}
+      aria-current={isCurrent || undefined}
+      className={cx(
+        'flex h-full w-full items-center gap-3 px-4 text-start hover:bg-background-backgroundLight focus-visible:bg-background-backgroundLight',
+        isCurrent && 'bg-primary/10',
+      )}
     >
       <PeerAvatar size="xs" name={sender.title} src={sender.avatar} placeholder={sender.placeholder ?? undefined} />
       <span className="min-w-0 flex-1">

@@ -11,6 +11,7 @@ import { Spinner } from './Spinner'
 export function SearchBar({
   value,
   onChange,
+  onClick,
   placeholder,
   isBusy,
   autoFocus,
@@ -20,6 +21,8 @@ export function SearchBar({
 }: {
   value: string
   onChange: (text: string) => void
+  /** A press into the field. */
+  onClick?: () => void
   placeholder?: string
   isBusy?: boolean
   autoFocus?: boolean
@@ -43,6 +46,7 @@ export function SearchBar({
       {isBusy ? <Spinner className="size-5 text-typo-secondary" /> : <SearchIcon color="secondary" className="w-5" />}
       <Input
         ref={ref}
+        onClick={onClick}
         data-testid={testId}
         placeholder={hint}
         dir={value ? 'auto' : undefined}
