@@ -3,7 +3,7 @@ import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, runnerImport } from 'vite'
-import { brand } from './buildAssets/index.ts'
+import { brand, brandWith, type WhitebrandValues } from './buildAssets/index.ts'
 import { brandColors } from './ui/kit/theme/color.ts'
 
 const root = import.meta.dirname
@@ -221,12 +221,21 @@ function contentPolicy(isLocal: boolean): Plugin {
   }
 }
 
+/** Refuses a build that couldn't reach its service, or would take any server for it. */
+function checkService({ gateways, trustedKeys }: WhitebrandValues, isLocal: boolean): void {
+  if (gateways.length === 0) throw new Error('Set VITE_GATEWAYS to the address of the service, such as https://service.example.com')
+  const wrong = gateways.find((address) => !isLocal && !/^https:\/\/[^\s?#]+$/.test(address))
+  if (wrong) throw new Error(`VITE_GATEWAYS must be like https://service.example.com, not ${wrong}`)
+  if (trustedKeys.length === 0) throw new Error(`Set VITE_TRUSTED_KEYS to the key of ${gateways}`)
+  const noKey = trustedKeys.find((key) => !/^[\da-f]{64}$/i.test(key))
+  if (noKey) throw new Error(`VITE_TRUSTED_KEYS must be 64 hexadecimal digits each, not ${noKey}`)
+}
+
 export default defineConfig(({ mode, command }) => {
   const env = { ...loadEnv(mode, root, 'VITE_'), ...process.env }
-  const gateways = env.VITE_GATEWAYS ?? env.VITE_GATEWAY ?? 'http://127.0.0.1'
-  const isLocal = gateways.split(',').every((address) => ['127.0.0.1', 'localhost'].includes(new URL(address).hostname))
-  // Without its key a program would take any server for its own.
-  if (command === 'build' && !isLocal && !env.VITE_TRUSTED_KEYS) throw new Error(`Set VITE_TRUSTED_KEYS to the keys of ${gateways}`)
+  const service = brandWith(env)
+  const isLocal = service.gateways.every((address) => /^http:\/\/127\.0\.0\.1(:\d+)?$/.test(address))
+  if (command === 'build') checkService(service, isLocal)
   return {
     base: './',
     publicDir: false,

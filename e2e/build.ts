@@ -18,9 +18,11 @@ export default async function buildProgram(project: TestProject) {
   const keySeed = [...crypto.getRandomValues(new Uint8Array(32))]
   const gateway = await startGateway({ keySeed: new Uint8Array(keySeed) })
   const builtFor = new URL(gateway.url).host
-  Object.assign(process.env, { NODE_ENV: 'production', VITE_GATEWAY: `http://${builtFor}`, VITE_TRUSTED_KEYS: gateway.publicKey })
+  Object.assign(process.env, { NODE_ENV: 'production', VITE_GATEWAYS: `http://${builtFor}`, VITE_TRUSTED_KEYS: gateway.publicKey })
   await gateway.close()
-  await build({ root: path.resolve(import.meta.dirname, '..'), logLevel: 'error', build: { outDir: pages, emptyOutDir: true } })
+  const root = path.resolve(import.meta.dirname, '..')
+  // Without what `.env.local` says for other people's page.
+  await build({ root, envDir: false, logLevel: 'error', build: { outDir: pages, emptyOutDir: true } })
   project.provide('program', { pages, builtFor, keySeed })
   return () => rmSync(pages, { recursive: true, force: true, maxRetries: 5 })
 }

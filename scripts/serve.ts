@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
-import { build, createServer, preview } from 'vite'
+import { build, createServer, loadEnv, preview } from 'vite'
 import { startGateway } from '../gateway'
 
 const root = path.resolve(import.meta.dirname, '..')
@@ -30,7 +30,7 @@ const gateway = await startGateway({
   innerHosts: values.inner,
   ...(values.code && { loginCode: values.code }),
 })
-process.env.VITE_GATEWAY = gateway.url.replace(/\/$/, '')
+process.env.VITE_GATEWAYS = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
 
 // On another port the gateway would take the page for a foreign one.
@@ -52,8 +52,8 @@ async function serveSources(): Promise<string> {
 }
 
 async function serveBuilt(): Promise<string> {
-  // The gateway's address and key are part of the build.
-  const stamp = `${process.env.VITE_GATEWAY} ${process.env.VITE_TRUSTED_KEYS} ${newest()}`
+  // The settings are part of the build, among them the gateway's address and key.
+  const stamp = JSON.stringify([loadEnv('production', root), newest()])
   const outDir = path.join(data, 'page')
   const mark = path.join(data, 'page.built')
   if (!existsSync(mark) || readFileSync(mark, 'utf8') !== stamp) {

@@ -56,7 +56,7 @@ beforeAll(async () => {
   })
   panel = bus && (await startPanel(bus.address))
   gateway = await startGateway({ seed: 'small', updates: inHome('updates') })
-  const settings = { VITE_GATEWAY: gateway.url.replace(/\/$/, ''), VITE_TRUSTED_KEYS: gateway.publicKey }
+  const settings = { VITE_GATEWAYS: gateway.url.replace(/\/$/, ''), VITE_TRUSTED_KEYS: gateway.publicKey }
   Object.assign(process.env, { NODE_ENV: 'production', ...settings })
   await build({ root, logLevel: 'error', build: { outDir: inHome('page') } })
 

@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CreateGroup, GetGroupInviteUrl } from '../../engine/schema/groups'
+import { SendMessage } from '../../engine/schema/messages'
+import { TextMessage } from '../../engine/schema/structs'
+import type { Account } from '../../gateway'
 import { openPair, type Program, slowDown, startProgram } from '../program'
 
 // One makes a group and settles things in it, the other sees what comes of it on a phone.
@@ -43,13 +46,16 @@ test('a group is made by keyboard alone, and whoever was chosen finds it in the 
   await row(daniel, 'باغ').waitFor()
 })
 
-test('whoever joins by a link and types on writes all of it into the group', async () => {
-  const maryam = program.gateway.account('0912 333 3333', 'Maryam')
-  const { group } = maryam.call(CreateGroup({ rid: 1n, title: 'Choir', users: [], groupType: 'GROUP' }))
-  const { url } = maryam.call(GetGroupInviteUrl({ groupPeer: maryam.group(group!.id).groupPeer }))
-  await sara.goto(`${program.url}#/join/${url.split('/').at(-1)}`)
+test('whoever joins by an invitation in a chat and types on writes all of it into the group', async () => {
+  const [{ peer }, friend] = program.gateway.demo.phones.map((phone) => program.gateway.account(phone)) as [Account, Account]
+  const { group } = friend.call(CreateGroup({ rid: 1n, title: 'Choir', users: [], groupType: 'GROUP' }))
+  const { url } = friend.call(GetGroupInviteUrl({ groupPeer: friend.group(group!.id).groupPeer }))
+  friend.call(SendMessage({ peer, rid: 2n, message: TextMessage({ text: url }) }))
+  await row(sara, 'Daniel').click()
+  await sara.getByRole('link', { name: url }).click()
   const answer = sara.getByTestId('confirm-modal-confirm-button')
   await answer.waitFor()
+  await sara.getByRole('dialog').getByText('Choir').waitFor()
   program.gateway.delay = 400
   await answer.click()
   await sara.keyboard.type('Hello everybody', { delay: 60 })

@@ -72,7 +72,7 @@ export async function startProgram(seed: GatewayOptions['seed']): Promise<Progra
   const outDir = mkdtempSync(path.join(tmpdir(), 'bench-'))
   Object.assign(process.env, {
     NODE_ENV: 'production',
-    VITE_GATEWAY: gateway.url.replace(/\/$/, ''),
+    VITE_GATEWAYS: gateway.url.replace(/\/$/, ''),
     VITE_TRUSTED_KEYS: gateway.publicKey,
   })
   await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
