@@ -50,6 +50,8 @@ describe('web addresses', () => {
     ['بروtavrune.irرا ببین', ['بروtavrune.ir']],
     ['سایت example.comرا', ['example.com']],
     ['http://localhost:4400/x 127.0.0.1 300.1.1.1', ['http://localhost:4400/x', '127.0.0.1']],
+    ['https://wiki.firma.local/a, wiki.firma.local http://intranet:8080', ['https://wiki.firma.local/a', 'http://intranet:8080']],
+    ['https://join.testرا https://https://example.com', ['https://join.test', 'https://example.com']],
     ['http://ali@example.com', ['http://ali@example.com']],
     ['ببین: https://example.com/گزارش، خوب است', ['https://example.com/گزارش']],
     ['(https://example.com/a), https://example.com/a_(b)!', ['https://example.com/a', 'https://example.com/a_(b)']],

@@ -98,11 +98,13 @@ const LATER_LABEL = /^[a-z\d\u00A1-\uFFFF](?:[a-z\d\u00A1-\uFFFF-]*[a-z\d\u00A1-
 const NUMERIC_HOST = /(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})(?=\.|$)/y
 const HOST_PART = /[a-z\d\u00A1-\uFFFF._-]+/g
 const HOST_HERE = new RegExp(HOST_PART, 'y')
+/** Names inside a company end as they like. Behind a scheme they are addresses all the same. */
+const INNER_HOST = /(?<=https?:\/\/)(?![^\s/]*(?:@|:\/\/))[a-z\d](?:[a-z\d._-]*[a-z\d])?/y
 const EMAIL = /(?<![a-z\d._%+-])[a-z\d._%+-]+@[a-z\d\u00A1-\uFFFF.-]*[a-z\d\u00A1-\uFFFF]/i
 const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
 
 function* findUrls(text: string): Generator<TextEntity> {
-  if (!/\.|localhost/.test(text)) return
+  if (!/\.|localhost|:\/\//.test(text)) return
   for (const { 0: word, index: wordStart } of text.matchAll(/\S+/g)) {
     const findUrl = urlFinder(word)
     let from = 0
@@ -151,7 +153,8 @@ function urlFinder(word: string): (from: number) => [start: number, end: number]
         at = part.index
         partEnd = HOST_PART.lastIndex
       }
-      const host = findHost(word.slice(at, partEnd))
+      INNER_HOST.lastIndex = at
+      const host = findHost(word.slice(at, partEnd)) ?? (INNER_HOST.test(word) ? [0, INNER_HOST.lastIndex - at] : null)
       if (host) {
         const start = at + host[0]
         return [start - schemeBefore(word.slice(from, start)), endOfAddress(word, at + host[1])]

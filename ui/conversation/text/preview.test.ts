@@ -9,6 +9,7 @@ test.each([
   ['https://join.test/join/abc', null],
   ['https://127.0.0.1/a https://b.com', null],
   ['https://printer.local/status', null],
+  ['https://printer.firma/status/example.com', null],
   ['https://example.com:8443/', null],
 ])('%s: the page of the preview is %s', (text, expected) => expect(previewedAddress(text, 'https://join.test/join')).toBe(expected))
 
