@@ -130,7 +130,7 @@ async function invitedGroup(token: string): Promise<JsGroup | null> {
 /** What the service says of an invitation. Not every one tells more than the group's id. */
 async function readInvitation(token: string): Promise<{ id?: number; title?: string; count?: number; isRevoked?: boolean }> {
   try {
-    const invites = getWhitebrandValues().joinEndpoint.replace('/join', '/v1/groups/invites/')
+    const invites = getWhitebrandValues().joinEndpoint.replace(/\/join$/, '/v1/groups/invites/')
     const answer = await fetch(invites + encodeURIComponent(token), { credentials: 'omit', signal: AbortSignal.timeout(PATIENCE) })
     const { group } = (await answer.json()) as { group?: { id?: unknown; title?: unknown; membersCount?: unknown } }
     return {
