@@ -9,7 +9,7 @@ const text = (id: string, otherwise: string): string => {
 }
 
 /** The page could not be drawn, so this one is made by hand: what happened, and a way to try again. */
-export function showFailure(error: unknown): void {
+export function showFailure(error: unknown, hintId = 'start.failedHint'): void {
   console.error('The page could not be started', error)
   document.querySelector('.splash-screen')?.remove()
   const page = document.createElement('main')
@@ -27,7 +27,7 @@ export function showFailure(error: unknown): void {
   heading.textContent = text('start.failed', 'The app could not start')
   heading.style.fontSize = '1.25rem'
   const hint = document.createElement('p')
-  hint.textContent = text('start.failedHint', 'Check your connection and try again.')
+  hint.textContent = text(hintId, 'Check your connection and try again.')
   const retry = document.createElement('button')
   retry.textContent = text('start.retry', 'Try again')
   Object.assign(retry.style, {

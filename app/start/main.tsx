@@ -36,6 +36,8 @@ async function start(): Promise<void> {
   takeLanguage()
   await loadTexts()
   document.title = getI18n().appName
+  // All that the browser keeps for the host counts as the program's own, and is deleted where nobody is logged in.
+  if (/^\/.*\//.test(location.pathname)) return showFailure('It is served in a folder', 'start.needsHost')
   if (!pageStorage.isKept) tell('storage.refused')
   showTab()
   if (isDeactivated()) returnWhenAlone()

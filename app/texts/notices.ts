@@ -5,6 +5,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
   fa: {
     'start.failed': 'برنامه باز نشد',
     'start.failedHint': 'اتصال اینترنت را بررسی کنید و دوباره تلاش کنید.',
+    'start.needsHost':
+      'این برنامه نام میزبانی برای خودش می‌خواهد، مانند https://chat.example.com. در پوشه‌ای از این میزبان، آنچه را صفحه‌های دیگرش در مرورگر نگه می‌دارند پاک می‌کرد.',
     'start.retry': 'تلاش دوباره',
     'start.returns': 'با بسته شدن آن پنجره، این یکی خودش برمی‌گردد.',
     'storage.full': 'حافظهٔ دستگاه پر است. پیام‌های تازه نمایش داده می‌شوند، اما تا جا باز نشود روی این دستگاه ذخیره نمی‌شوند.',
@@ -32,6 +34,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
   en: {
     'start.failed': 'The app could not start',
     'start.failedHint': 'Check your connection and try again.',
+    'start.needsHost':
+      'It needs a host name of its own, such as https://chat.example.com. In a folder of this host it would delete what other pages here keep in the browser.',
     'start.retry': 'Try again',
     'start.returns': 'This one comes back by itself once the other is closed.',
     'storage.full': 'This device is out of storage. New messages are shown, but are not kept on this device until there is room.',
@@ -59,6 +63,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
   ar: {
     'start.failed': 'تعذّر فتح التطبيق',
     'start.failedHint': 'تحقّق من الاتصال بالإنترنت ثم حاول مرة أخرى.',
+    'start.needsHost':
+      'يحتاج التطبيق إلى اسم مضيف خاص به، مثل https://chat.example.com. في مجلد من هذا المضيف كان سيحذف ما تحفظه صفحاته الأخرى في المتصفح.',
     'start.retry': 'إعادة المحاولة',
     'start.returns': 'تعود هذه النافذة من تلقاء نفسها عند إغلاق الأخرى.',
     'storage.full': 'امتلأت ذاكرة الجهاز. تظهر الرسائل الجديدة، لكنها لا تُحفظ على هذا الجهاز حتى تتوفر مساحة.',
@@ -86,6 +92,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
   tr: {
     'start.failed': 'Uygulama açılamadı',
     'start.failedHint': 'Bağlantınızı kontrol edip yeniden deneyin.',
+    'start.needsHost':
+      'Kendine ait bir alan adı gerekir, örneğin https://chat.example.com. Bu sunucunun bir klasöründe, buradaki başka sayfaların tarayıcıda sakladıklarını silerdi.',
     'start.retry': 'Yeniden dene',
     'start.returns': 'Diğeri kapanınca bu pencere kendiliğinden geri gelir.',
     'storage.full': 'Cihazda yer kalmadı. Yeni mesajlar görünür, ancak yer açılana kadar bu cihazda saklanmaz.',

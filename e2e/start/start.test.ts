@@ -58,6 +58,18 @@ test.skipIf(process.env.ENGINE === 'webkit')('a browser that refuses storage say
   await page.context().close()
 })
 
+test('in a folder of a shared host it refuses to run, and deletes nothing that others keep there', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  await page.route('**/chat/**', async (route) => {
+    await route.fulfill({ response: await route.fetch({ url: route.request().url().replace('/chat/', '/') }) })
+  })
+  await page.evaluate(() => localStorage.setItem('draft of a mail', 'Dear Sara'))
+  await page.goto(`${program.url}chat/`)
+  await page.getByRole('alert').filter({ hasText: 'https://chat.example.com' }).waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('draft of a mail'))).toBe('Dear Sara')
+  await page.context().close()
+})
+
 test('a start that the line has broken off is made anew by itself', async () => {
   const page = await program.open({ serviceWorkers: 'block' })
   let isBroken = true
