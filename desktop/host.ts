@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { APP_VERSION } from '../app/brand'
+import { APP_VERSION, urlScheme } from '../app/brand'
 import type { ToHost, ToPage } from '../app/host'
 import { AddressBox, readAddress } from './address'
 import { Downloads, type Send } from './downloads'
@@ -12,7 +12,7 @@ import { badgeOf, getTrayIconPath } from './tray-icon'
 import { Updates } from './updates'
 
 export interface HostOptions {
-  /** The program's name; in lower case the scheme of its addresses. */
+  /** The program's name, from which the scheme of its addresses follows. */
   name: string
   /** The folder of the brand's tray icons. */
   icons: string
@@ -26,7 +26,7 @@ const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
 /** Runs the program in a shell. False when another instance runs already: it has been told. */
 export async function startHost(shell: Shell, { name, icons, updateKey, pages }: HostOptions): Promise<boolean> {
-  const scheme = name.toLowerCase()
+  const scheme = urlScheme(name)
   const folder = path.join(shell.downloads, `${name} Desktop`)
   let window: ShellWindow | undefined
   let isQuitting = false

@@ -1,5 +1,6 @@
 // The program with the local gateway of `npm start`: what `npm run desktop` runs.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
@@ -22,6 +23,8 @@ const { values } = parseArgs({
 })
 const data = path.resolve(values.data)
 const address = `http://127.0.0.1:${values.port}/`
+const settings = path.join(root, '.env.local')
+if (existsSync(settings)) process.loadEnvFile(settings)
 const name = process.env.WHITEBRAND || 'Tavrune'
 
 let service: ChildProcess | undefined
@@ -61,11 +64,19 @@ async function runElectron(): Promise<void> {
 }
 
 async function runChromium(): Promise<void> {
+  const options = { port: values.port, gateway: values.gateway, data, ...(values.pages && { pages: path.resolve(values.pages) }) }
   const shell = chromiumShell({
     name,
     data: path.join(data, 'desktop'),
     chromium: process.env.CHROMIUM_PATH!,
-    command: [process.execPath, path.join(root, 'scripts/desktop.mjs')],
+    // An address that is pressed later must open this same program.
+    command: [
+      'env',
+      `WHITEBRAND=${name}`,
+      process.execPath,
+      path.join(root, 'scripts/desktop.mjs'),
+      ...Object.entries(options).map(([option, value]) => `--${option}=${value}`),
+    ],
     icon: path.join(root, 'buildAssets/pictures/icon-512.png'),
     isHeadless: values.headless,
     onEnd: end,

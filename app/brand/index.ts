@@ -10,8 +10,8 @@ export const getWhitebrandValues = (): WhitebrandValues => brand
 /** Value of the header "white-brand-id" of requests to the service's console. */
 export const whiteBrandId = (appId = brand.appId): number => appId - 3 || 1
 
-/** The brand's own address scheme, by which the system opens the desktop program. */
-export const urlScheme = (): string => brand.i18n.english.appName.toLowerCase()
+/** The address scheme by which the system opens the desktop program of that name. */
+export const urlScheme = (name = brand.i18n.english.appName): string => name.toLowerCase().replace(/[^a-z\d]/g, '')
 
 /** File name of the side bar's logo among the brand's pictures. */
 export function logoPicture(isNight: boolean, useTypography = brand.assets.logo.useTypography): string {
