@@ -19,6 +19,15 @@ const STATIC = {
   'manifest.json': 'buildAssets/manifest.json',
   'first-paint.js': FIRST_PAINT,
   'service-worker.js': 'app/start/service-worker.js',
+  // What the bundler's own list of licences doesn't know.
+  'emoji-data/LICENSE': 'emoji-data/LICENSE',
+  'emoji-data/SOURCES.md': 'emoji-data/SOURCES.md',
+  'licenses/icons.txt': 'ui/kit/icons/LICENSE',
+  'licenses/samim.txt': 'node_modules/samim-font/LICENSE',
+  'licenses/shabnam.txt': 'node_modules/shabnam-font/LICENSE',
+  'licenses/slate.txt': 'ui/composer/long-post/LICENSE',
+  'licenses/tailwindcss.txt': 'node_modules/tailwindcss/LICENSE',
+  'licenses/vazirmatn.txt': 'node_modules/@fontsource-variable/vazirmatn/LICENSE',
 }
 
 const TYPES: Record<string, string> = {
@@ -30,8 +39,10 @@ const TYPES: Record<string, string> = {
 }
 
 const RTL: readonly string[] = ['fa', 'ar']
-const brandName = { fa: brand.i18n.farsi, en: brand.i18n.english, ar: brand.i18n.arabic, tr: brand.i18n.turkish }[brand.defaultLanguage]
-  .appName
+const { appName: brandName, messages } = { fa: brand.i18n.farsi, en: brand.i18n.english, ar: brand.i18n.arabic, tr: brand.i18n.turkish }[
+  brand.defaultLanguage
+]
+const { about } = (messages as { modals: { about: { about: string } } }).modals.about
 
 /** What a browser shows of the program before it runs, and where it is installed. */
 const brandedPage: Plugin = {
@@ -45,6 +56,7 @@ const brandedPage: Plugin = {
         `<html lang="${language}" dir="${RTL.includes(language) ? 'rtl' : 'ltr'}" translate="no" style="${colors.join(';')}"`,
       )
       .replace(/(name="theme-color" content=")[^"]*/, `$1${brand.color}`)
+      .replace(/(name="description" content=")[^"]*/, (_, start) => start + about.replaceAll('"', '&quot;'))
       .replace(/<title>.*<\/title>/, `<title>${brandName}</title>`)
   },
   writeBundle({ dir }) {
@@ -244,12 +256,17 @@ export default defineConfig(({ mode, command }) => {
       target: 'es2022',
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 800,
+      license: { fileName: 'licenses/packages.md' },
       // A part that is asked for on the way brings its own ones along. Safari would never again get one that was fetched ahead in vain, also
       // after a reload.
       modulePreload: { resolveDependencies: (_, files, { hostType }) => (hostType === 'html' ? files : []) },
       rolldownOptions: {
         // The preview page of the design system is built on request only.
-        output: { codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: togetherWith() }] } },
+        output: {
+          codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: togetherWith() }] },
+          // Debian's nginx serves no `.mjs` as a script.
+          assetFileNames: ({ names: [name] }) => `assets/[name]-[hash]${name?.endsWith('.mjs') ? '.js' : '[extname]'}`,
+        },
         input: env.PREVIEW === 'only' ? ['preview.html'] : env.PREVIEW ? ['index.html', 'preview.html'] : ['index.html'],
       },
     },

@@ -149,7 +149,6 @@ export async function startProgram(
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
-  '.mjs': 'text/javascript',
   '.css': 'text/css',
   '.json': 'application/json',
   '.svg': 'image/svg+xml',
