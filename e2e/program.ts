@@ -73,7 +73,7 @@ function pressCalmly(page: Page) {
   const calm =
     (press: Press): Press =>
     async (progress, x, y, options) => {
-      if (Math.hypot(x - last.x, y - last.y) < 20) await rest(last.end + WAIT.doublePress - performance.now())
+      if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
       await press(progress, x, y, options)
       last = { x, y, end: performance.now() }
     }
