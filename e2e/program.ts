@@ -19,6 +19,10 @@ export interface Program {
   /** The service is gone; `startGateway` brings it back as it was. */
   stopGateway(): Promise<void>
   startGateway(): Promise<void>
+  /** The service answers nobody until the function that this gives is called. */
+  holdAnswers(): () => void
+  /** So many minutes pass for the service. A page learns it from the next thing that happens at once, such as somebody's typing. */
+  passMinutes(minutes: number): void
   close(): Promise<void>
 }
 
@@ -96,8 +100,26 @@ export async function startProgram(
   const data = mkdtempSync(path.join(tmpdir(), 'program-'))
   const { pages, builtFor, keySeed } = inject('program')
   let port = options.port ?? 0
+  let passed = 0
+  const held: (() => void)[] = []
+  const clock = {
+    now: () => Date.now() + passed,
+    after(ms: number, answer: () => void) {
+      if (ms < Number.POSITIVE_INFINITY) setTimeout(answer, ms)
+      else held.push(answer)
+      return () => {}
+    },
+  }
   const start = async () => {
-    const gateway = await startGateway({ seed: 'small', loginCode: '12345', ...options, data, port, keySeed: new Uint8Array(keySeed) })
+    const gateway = await startGateway({
+      seed: 'small',
+      loginCode: '12345',
+      clock,
+      ...options,
+      data,
+      port,
+      keySeed: new Uint8Array(keySeed),
+    })
     port = Number(new URL(gateway.url).port)
     return gateway
   }
@@ -135,6 +157,14 @@ export async function startProgram(
     async startGateway() {
       program.gateway = await start()
     },
+    holdAnswers() {
+      program.gateway.delay = Number.POSITIVE_INFINITY
+      return () => {
+        program.gateway.delay = 0
+        for (const answer of held.splice(0)) answer()
+      }
+    },
+    passMinutes: (minutes) => void (passed += minutes * 60_000),
     async close() {
       for (const browser of browsers) await (await browser).close()
       await program.gateway.close()
@@ -180,6 +210,12 @@ function servePages(pages: PageServer, builtFor: string, gateway: string): Promi
 
 /** Only Chromium can be driven below the usual commands. */
 export const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium'
+
+/** Resolves once the page has been drawn with all that was done to it. */
+export const drawn = (page: Page): Promise<void> =>
+  page.evaluate(
+    () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))),
+  )
 
 /** As on a computer that is so many times slower. */
 export async function slowDown(page: Page, times: number) {

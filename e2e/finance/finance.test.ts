@@ -125,7 +125,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   await daniel.context().setOffline(false)
   await expect.poll(() => daniel.getByTestId('wallet-submit').isEnabled()).toBe(true)
 
-  program.gateway.delay = 12_000
+  const answerAll = program.holdAnswers()
   await daniel.getByTestId('wallet-submit').click()
   await daniel.getByTestId('confirm-modal').getByText('Send 1,000 Rial to سارا احمدی?').waitFor()
   expect(await daniel.getByText('on its way').count()).toBe(0)
@@ -143,7 +143,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   await daniel.keyboard.press('Escape')
   await daniel.getByTestId('confirm-modal-confirm-button').click()
   await daniel.getByTestId('wallet-actions-modal').waitFor({ state: 'detached' })
-  program.gateway.delay = 0
+  answerAll()
   await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('299,000')
   await wallet.getByTestId('wallet-under-way').waitFor({ state: 'detached' })
   await daniel.keyboard.press('Escape')

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { AddUserRole, CreateGroup, KickUser } from '../../engine/schema/groups'
+import { Typing } from '../../engine/schema/messages'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
 import { logIn, openPair, type Program, slowDown, startProgram } from '../program'
 
@@ -103,11 +104,12 @@ test('a lesson reaches the student, and a question is answered to that student a
 
 test('when the time is up, what was typed is handed in by itself, also when the service is away just then', async () => {
   const question = { id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
-  await openGroup('EXAM', 'Short exam', { questions: [question], duration_limit: 0.06 })
+  const { gid, teacher } = await openGroup('EXAM', 'Short exam', { questions: [question], duration_limit: 5 })
   await daniel.getByTestId('exam-start-button').click()
-  await daniel.getByTestId('exam-answer').waitFor()
-  await program.stopGateway()
   await daniel.getByTestId('exam-answer').fill('Because of the')
+  program.passMinutes(5)
+  teacher.call(Typing({ peer: teacher.group(gid).peer, typingType: 'TEXT' }))
+  await program.stopGateway()
   await daniel.getByTestId('info-modal').waitFor()
   await program.startGateway()
   await daniel.getByTestId('exam-finish-page').waitFor({ state: 'attached' })
@@ -119,10 +121,12 @@ test('when the time is up, what was typed is handed in by itself, also when the 
 
 test('whoever looks at another conversation when the time is up is told so, and nothing typed is lost', async () => {
   const question = { id: 'q1', q_type: 0, title: 'How?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
-  await openGroup('EXAM', 'An exam left alone', { questions: [question], duration_limit: 0.1 })
+  const { gid, teacher } = await openGroup('EXAM', 'An exam left alone', { questions: [question], duration_limit: 5 })
   await daniel.getByTestId('exam-start-button').click()
   await daniel.getByTestId('exam-answer').fill('With a ruler')
   await daniel.evaluate(() => (location.hash = '#/im'))
+  program.passMinutes(5)
+  teacher.call(Typing({ peer: teacher.group(gid).peer, typingType: 'TEXT' }))
   await daniel.getByTestId('info-modal').filter({ hasText: 'An exam left alone' }).getByRole('button').click()
 
   await sara.getByTestId('exam-submission-card').click()

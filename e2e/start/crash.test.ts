@@ -45,6 +45,23 @@ const open = async (page: Page, name: string) => {
   await page.getByRole('option', { name: new RegExp(`^${name}`) }).click()
   await page.getByTestId('dialog-title').filter({ hasText: name }).waitFor()
 }
+/** What the page has brought to the disk by itself. */
+const secondCopy = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const opening = indexedDB.open('second-copy')
+        opening.onsuccess = () => {
+          const database = opening.result
+          const reading = database.transaction(database.objectStoreNames).objectStore(database.objectStoreNames[0]!).getAll()
+          reading.onsuccess = () => {
+            database.close()
+            resolve(JSON.stringify(reading.result))
+          }
+        }
+      }),
+  )
+
 const bubble = (page: Page, text: string) => page.getByTestId('bubble').filter({ hasText: text })
 
 test('what was saved and sent without a network outlives a crash right after it, and so does what was being written', async () => {
@@ -73,7 +90,7 @@ test('what was saved and sent without a network outlives a crash right after it,
   await page.getByTestId('taskModalTitleField').fill('Model, 1:20')
   await page.getByTestId('saveTaskModal').click()
   await page.getByTestId('project-task-pending-Model, 1:20').waitFor()
-  await page.waitForTimeout(1000)
+  await expect.poll(() => secondCopy(page)).toContain('Model, 1:20')
   await kill()
   rmSync(smallStorage, { recursive: true })
   cpSync(path.join(home, 'small'), smallStorage, { recursive: true })
@@ -109,7 +126,7 @@ test('whoever crashes right after his first login is still logged in, has what h
   await context.setOffline(true)
   await inProject(page, 'Model, 1:20', 'Model, 1:10')
   await page.getByTestId('project-task-pending-Model, 1:10').waitFor()
-  await page.waitForTimeout(1000)
+  await expect.poll(() => secondCopy(page)).toContain('Model, 1:10')
   await kill()
   // The browser hasn't written any of it yet.
   rmSync(smallStorage, { recursive: true })
