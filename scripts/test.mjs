@@ -65,7 +65,7 @@ async function proveAll() {
   const works = await allWell(
     step('tests', bin('vitest'), ['run', '--reporter=dot', '--reporter=scripts/given-up.ts']),
     // Builds the program as it ships and opens it.
-    step('browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts']),
+    step('browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts', '--reporter=dot']),
   )
   if (works) console.log(`\nAll well in ${((performance.now() - start) / 1000).toFixed(0)} s: ${times.join(', ')}`)
 }
