@@ -212,10 +212,10 @@ function servePages(pages: PageServer, builtFor: string, gateway: string): Promi
 export const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium'
 
 /** Resolves once the page has been drawn with all that was done to it. */
-export const drawn = (page: Page): Promise<void> =>
-  page.evaluate(
-    () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => requestAnimationFrame(() => resolve())))),
-  )
+export const drawn = (page: Page) =>
+  page.evaluate(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  })
 
 /** As on a computer that is so many times slower. */
 export async function slowDown(page: Page, times: number) {

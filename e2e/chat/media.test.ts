@@ -58,7 +58,7 @@ test('a file is saved under its name, and can be stopped on the way', async () =
   const speed = (downloadThroughput: number) =>
     network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput, uploadThroughput: -1 })
   await network.send('Network.enable')
-  await speed(20_000)
+  await speed(2000)
   await file.click()
   await expect.poll(() => file.getAttribute('data-state')).toBe('DOWNLOADING')
   await file.click()

@@ -204,7 +204,7 @@ test('turning the device moves nothing, and a voice note is recorded on', async 
   const microphone = (await page.getByTestId('voice-recorder').boundingBox())!
   await page.mouse.move(microphone.x + 10, microphone.y + 10)
   await page.mouse.down()
-  await page.waitForTimeout(1000)
+  await page.getByTestId('recording-mark').waitFor()
   await page.setViewportSize({ width: 1000, height: 400 })
   await page.waitForTimeout(1000)
   await page.mouse.up()

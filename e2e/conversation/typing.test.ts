@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { isChromium, logIn, type Program, startProgram } from '../program'
+import { drawn, isChromium, logIn, type Program, startProgram } from '../program'
 
 let program: Program
 let page: Page
@@ -156,12 +156,11 @@ test('the newest message stays in view above a long text, also where text areas 
   for (let line = 0; line < 5; line++) {
     await page.keyboard.press('Shift+Enter')
     await page.keyboard.type('line')
-    // Between two letters the page is drawn.
-    await page.waitForTimeout(50)
+    await drawn(page)
   }
-  expect(await height()).toBe(before + 120)
+  await expect.poll(height).toBe(before + 120)
   const below = () => page.getByTestId('message-list').evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop)
-  expect(await below()).toBeLessThan(2)
+  await expect.poll(below).toBeLessThan(2)
   await field().fill('')
-  expect(await height()).toBe(before)
+  await expect.poll(height).toBe(before)
 })

@@ -30,7 +30,8 @@ const tornTexts = (page: Page) =>
 /** How far something that somebody reads in a list moves when others come and go above it. */
 const moveWhileReading = (page: Page) =>
   page.evaluate(async () => {
-    const rest = () => new Promise((resolve) => setTimeout(resolve, 400))
+    // The page hears that a list was scrolled when it is drawn next, however long that takes.
+    const rest = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 400)))
     const row = () => Object.assign(document.createElement('p'), { textContent: 'news', style: 'height: 50px; margin: 0' })
     const list = Object.assign(document.createElement('div'), { style: 'position: fixed; inset: 0; overflow-y: auto' })
     list.append(...Array.from({ length: 50 }, row))

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { drawn, logIn, type Program, startProgram } from '../program'
 
 // What only a phone has: a finger, a keyboard that covers half of the screen, and words that it composes.
 
@@ -109,11 +109,11 @@ test('the keyboard covers neither the field that one writes in nor the button th
   // Whoever reads on and puts the keyboard away stays where he is.
   const top = () => phone.getByTestId('profile-name').evaluate((field) => field.getBoundingClientRect().top)
   await phone.setViewportSize(WITH_KEYBOARD)
-  await phone.waitForTimeout(200)
+  await drawn(phone)
   await phone.getByTestId('profile-bio').evaluate((field) => field.scrollIntoView({ block: 'end' }))
   expect(await top()).toBeLessThan(0)
   await phone.setViewportSize({ ...WITH_KEYBOARD, height: WITH_KEYBOARD.height + 20 })
-  await phone.waitForTimeout(200)
+  await drawn(phone)
   expect(await top()).toBeLessThan(0)
   await phone.setViewportSize(PORTRAIT)
   expect(program.complaints).toEqual([])

@@ -23,10 +23,10 @@ test('all tasks of a project that was never opened come as a file', async () => 
   await daniel.getByRole('menuitem').filter({ hasText: 'اطلاعات' }).click()
   const download = daniel.waitForEvent('download')
   // Nobody presses once more while the tasks are still on their way.
-  program.gateway.delay = 1000
+  const answerAll = program.holdAnswers()
   await daniel.getByTestId('project-export-csv').click()
   await daniel.getByText('فایل در حال آماده‌سازی است').waitFor()
-  program.gateway.delay = 0
+  answerAll()
   const file = await download
   const lines = readFileSync(await file.path(), 'utf8').split('\n')
   expect(lines).toHaveLength(6)

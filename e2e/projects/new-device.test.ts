@@ -54,10 +54,7 @@ afterAll(() => program?.close())
 const loadAgain = (page: Page, what: Locator) =>
   expect
     .poll(async () => {
-      await page
-        .getByTestId('load-again')
-        .click({ timeout: 1000 })
-        .catch(() => {})
+      await page.getByTestId('load-again').evaluateAll((buttons) => (buttons[0] as HTMLElement | undefined)?.click())
       return what.count()
     })
     .toBe(1)

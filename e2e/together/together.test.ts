@@ -108,7 +108,7 @@ test('what two people do to one task at once stays, also when one of them has no
     await page.getByTestId('checkListTitle').fill(step)
     await page.getByTestId('saveTaskModal').click()
     // The dialog is gone at once, and the card shows it.
-    await page.getByTestId('task-modal').waitFor({ state: 'detached', timeout: 3000 })
+    await page.getByTestId('task-modal').waitFor({ state: 'detached' })
     await page
       .getByText(/0\/1|۰\/۱/)
       .first()
