@@ -51,6 +51,11 @@ test.each([
   ['in a discussion', names(message(text), { peer: TEAM, group: admin, parentId: '5' }), 'reply copy colorSelect forward delete'],
   ["somebody's in a group", names(message(text), { peer: TEAM, group: { type: 'group' } }), 'reply copy forward'],
   ['an own one there', names(message(text, ME), { peer: TEAM, group: { type: 'group' } }), 'reply edit copy colorSelect forward delete'],
+  [
+    'a file that was sent with a request',
+    names({ ...message({ content: 'document', fileUrl: '' }, ME), ext: { attachment: 'file' } }, { peer: TEAM, group: { type: 'form' } }),
+    'reply forward',
+  ],
   ["somebody's photos there", names(message(album), { peer: TEAM, group: { type: 'group' } }), 'reply forward'],
   ["somebody's photos among work", names(message(album), { peer: TEAM, group: { type: 'workgroup' } }), 'reply forward'],
   [

@@ -87,6 +87,7 @@ export function messageActions({
   const itemEditor = content.content === 'json' ? featureOf(group?.type)?.editors?.[content.dataType]?.dialog : undefined
   // One that was refused is on this device alone: it can be copied, sent on or deleted.
   const isSent = message.state !== 'error'
+  const isFixed = isSettled(message, group)
   const { selected } = chat.messages.getState()
   const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
   const isPinned = pinned.includes(message.rid)
@@ -103,6 +104,7 @@ export function messageActions({
         },
       },
     canWrite &&
+      !isFixed &&
       canEdit(message) && {
         textId: 'message.edit',
         icon: 'Edit',
@@ -146,6 +148,7 @@ export function messageActions({
     },
     // Everybody sees the colour, so it's for whoever may change the message.
     isSent &&
+      !isFixed &&
       !isBare(message) &&
       (message.sender.peer.id === Api.getUid() || (isGroup && group?.canEditAdmins)) && {
         textId: 'contextmenu.messageItem.colorSelect',
