@@ -66,6 +66,6 @@ export function getLanguage(): AppLanguage {
 
 export const isRtl = (): boolean => RTL_LANGUAGES.includes(getLanguage())
 
-/** Many texts are written small, to serve inside sentences too. What isn't plain text stays as it is. */
+/** Many texts are written small, to serve inside sentences too. What isn't plain text stays as it is, and so does a name such as "iPhone". */
 export const capital = <T>(text: T): T | string =>
-  typeof text === 'string' ? text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1) : text
+  typeof text === 'string' && !/^\p{Ll}\p{Lu}/u.test(text) ? text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1) : text

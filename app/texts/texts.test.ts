@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getWhitebrandValues } from '../brand'
 import {
+  capital,
   chooseLanguage,
   compareNumbers,
   dayChangeLabels,
@@ -30,6 +31,11 @@ test('a language that is not one of ours counts as none', () => {
   expect([getLanguage(), isRtl()]).toEqual(['fa', true])
   speak('tr')
   expect([getLanguage(), isRtl()]).toEqual(['tr', false])
+})
+
+test('a text begins large, but a name keeps its letters', () => {
+  speak('en')
+  expect(['name', 'iPhone or Android?'].map(capital)).toEqual(['Name', 'iPhone or Android?'])
 })
 
 test('a language that another device chose waits for the next start, unless this one is chosen again', () => {
