@@ -69,6 +69,8 @@ export function groupChange(update: Update, myUid: number): Changed | null {
     case 'MeetEnded':
       return changed(update.peer.id, (group) => changeGroup(group, { meetData: undefined }))
     default:
+      // Whatever the service newly says of a group has to stand above.
+      update.$ satisfies Exclude<Update['$'], `Group${string}`> | 'GroupOnline'
       return null
   }
 }

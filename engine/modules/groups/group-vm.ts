@@ -3,35 +3,39 @@ import type { Group, GroupMember } from '../../model/group'
 import { type Live, live, refresh } from '../container/live-record'
 import { sameList, ValueModel } from '../values/value-model'
 
+/** What never changes, what no screen needs, and what stands below under another name. */
+type Untold = 'record' | 'full' | 'gid' | 'accessHash' | 'groupType' | 'isHidden' | 'ownerUid' | 'isAsyncMembers' | 'isSharedHistory'
+
 /** What screens show of a group. */
-const valuesOf = (group: Group, myUid: number) => ({
-  title: group.title,
-  avatar: group.avatar,
-  isMember: group.isMember,
-  membersCount: group.membersCount,
-  ownerId: group.ownerUid,
-  parentId: group.parentId,
-  accessInParent: group.accessInParent ?? false,
-  members: group.members,
-  theme: group.theme,
-  about: group.about,
-  shortName: group.shortName,
-  ext: group.ext,
-  isGuest: group.members.find(({ uid }) => uid === myUid)?.isGuest ?? false,
-  isVerified: group.isVerified,
-  accountNumber: group.record.accountNumber,
-  meetData: group.meetData,
-  isNotificationTextHidden: group.isNotificationTextHidden ?? false,
-  isDeleted: group.isDeleted,
-  asyncMembers: group.isAsyncMembers,
-  sharedHistory: group.isSharedHistory,
-  canSendMessage: group.canSendMessage,
-  canSendFile: group.canSendFile,
-  canDelete: group.canDelete,
-  canEditInfo: group.canEditInfo,
-  canViewAdmins: group.canViewAdmins,
-  canEditAdmins: group.canEditAdmins,
-})
+const valuesOf = (group: Group, myUid: number) =>
+  ({
+    title: group.title,
+    avatar: group.avatar,
+    isMember: group.isMember,
+    membersCount: group.membersCount,
+    ownerId: group.ownerUid,
+    parentId: group.parentId,
+    accessInParent: group.accessInParent ?? false,
+    members: group.members,
+    theme: group.theme,
+    about: group.about,
+    shortName: group.shortName,
+    ext: group.ext,
+    isGuest: group.members.find(({ uid }) => uid === myUid)?.isGuest ?? false,
+    isVerified: group.isVerified,
+    accountNumber: group.record.accountNumber,
+    meetData: group.meetData,
+    isNotificationTextHidden: group.isNotificationTextHidden ?? false,
+    isDeleted: group.isDeleted,
+    asyncMembers: group.isAsyncMembers,
+    sharedHistory: group.isSharedHistory,
+    canSendMessage: group.canSendMessage,
+    canSendFile: group.canSendFile,
+    canDelete: group.canDelete,
+    canEditInfo: group.canEditInfo,
+    canViewAdmins: group.canViewAdmins,
+    canEditAdmins: group.canEditAdmins,
+  }) satisfies Record<Exclude<keyof Group, Untold>, unknown> & Record<string, unknown>
 
 type Values = ReturnType<typeof valuesOf>
 

@@ -10,33 +10,37 @@ export interface UserPresence {
   readonly lastSeen: number
 }
 
+/** What never changes, what no screen needs, and what stands below under another name. */
+type Untold = 'record' | 'full' | 'uid' | 'accessHash' | 'isBot' | 'sex' | 'completeName' | 'completeLocalName'
+
 /** What screens show of a person. */
-const valuesOf = (user: User) => ({
-  name: user.localName ?? user.name,
-  surname: user.localSurname ?? user.surname,
-  displayName: displayName(user),
-  localName: user.localName,
-  localSurname: user.localSurname,
-  localDisplayName: user.completeLocalName,
-  serverName: user.name,
-  serverSurname: user.surname,
-  serverDisplayName: user.completeName,
-  nick: user.nick,
-  about: user.about,
-  avatar: user.avatar,
-  isBlocked: user.isBlocked,
-  verifiedInfo: user.verifiedInfo,
-  isVerified: user.isVerified,
-  isDeleted: user.isDeleted,
-  timeZone: user.timeZone,
-  phones: of('phone', user, ({ value, title }): UserPhone => ({ number: BigInt(value), title: title ?? '' })),
-  emails: of('email', user, ({ value, title }): UserEmail => ({ email: value, title })),
-  links: of('web', user, ({ value, title }): UserLink => ({ url: value, title })),
-  contactRecords: user.contactRecords,
-  botCommands: user.botCommands,
-  preferredLanguages: user.preferredLanguages,
-  ext: user.ext,
-})
+const valuesOf = (user: User) =>
+  ({
+    name: user.localName ?? user.name,
+    surname: user.localSurname ?? user.surname,
+    displayName: displayName(user),
+    localName: user.localName,
+    localSurname: user.localSurname,
+    localDisplayName: user.completeLocalName,
+    serverName: user.name,
+    serverSurname: user.surname,
+    serverDisplayName: user.completeName,
+    nick: user.nick,
+    about: user.about,
+    avatar: user.avatar,
+    isBlocked: user.isBlocked,
+    verifiedInfo: user.verifiedInfo,
+    isVerified: user.isVerified,
+    isDeleted: user.isDeleted,
+    timeZone: user.timeZone,
+    phones: of('phone', user, ({ value, title }): UserPhone => ({ number: BigInt(value), title: title ?? '' })),
+    emails: of('email', user, ({ value, title }): UserEmail => ({ email: value, title })),
+    links: of('web', user, ({ value, title }): UserLink => ({ url: value, title })),
+    contactRecords: user.contactRecords,
+    botCommands: user.botCommands,
+    preferredLanguages: user.preferredLanguages,
+    ext: user.ext,
+  }) satisfies Record<Exclude<keyof User, Untold>, unknown> & Record<string, unknown>
 
 function of<T>(kind: ContactRecord['kind'], user: User, make: (record: ContactRecord) => T): readonly T[] {
   return user.contactRecords.filter((record) => record.kind === kind).map(make)
