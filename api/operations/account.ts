@@ -4,7 +4,6 @@ import type { AuthStateName, JsSession, LongArg, PasswordFlag } from '../types'
 export interface AccountOperations {
   /** Sends the login code. Anything but digits with an optional sign rejects with "PHONE_NUMBER_INVALID". */
   requestSms: (phone: string, referralCode?: string) => Promise<AuthStateName>
-  requestCodeEmail: (email: string) => Promise<AuthStateName>
   /** A number without an account resolves with "signup"; it does not reject. In the state "code_and_password" both are wanted. */
   sendCode: (code: string, password?: string) => Promise<AuthStateName>
   signUp: (name: string, surname: string) => Promise<AuthStateName>
@@ -23,11 +22,15 @@ export interface AccountOperations {
   isElectron: () => boolean
   /** Whether the connection to the service goes over TLS. */
   isConnectionEncrypted: () => boolean
-  registerGooglePush: (projectNumber: LongArg | null, token: string) => void
   /** The first success also lets the engine load histories. */
   loadSessions: () => Promise<readonly JsSession[]>
   terminateSession: (id: number) => Promise<void>
   terminateAllSessions: () => Promise<void>
   /** Deletes everything local but the login. The page has to be reloaded afterwards. */
   clearCache: () => Promise<void>
+
+  // ---- For other programs: no screen calls these.
+
+  requestCodeEmail: (email: string) => Promise<AuthStateName>
+  registerGooglePush: (projectNumber: LongArg | null, token: string) => void
 }

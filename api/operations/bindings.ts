@@ -42,29 +42,16 @@ export interface BindingOperations {
   ) => BindingHandle
   /** Every conversation, also those that lie in a network or organisation. */
   bindAllDialogs: (callback: Listener<readonly JsDialog[]>) => BindingHandle
-  /** Always an empty list. */
-  bindGroupDialogs: (callback: Listener<readonly never[]>) => BindingHandle
-  /** Never delivers. */
-  bindChat: (peer: PeerArg, callback: Listener<never>) => BindingHandle
   bindGroup: (gid: number, callback: Listener<JsGroup>) => BindingHandle
   bindUser: (uid: number, callback: Listener<JsUser>) => BindingHandle
   bindTyping: (peer: PeerArg, callback: Listener<JsTyping>) => BindingHandle
   bindContacts: (callback: Listener<readonly JsContact[]>) => BindingHandle
   bindConnectState: (callback: Listener<ConnectState>) => BindingHandle
-  /** Unread messages in all. */
-  bindGlobalCounter: (callback: Listener<JsCounter>) => BindingHandle
-  /** Unread messages that came while the application was hidden. */
-  bindTempGlobalCounter: (callback: Listener<JsCounter>) => BindingHandle
   /** Null while the presence is unknown. */
   bindUserOnline: (uid: number, callback: Listener<JsUserOnline | null>) => BindingHandle
   /** Null while the count is unknown; zeros and an empty message for a group of which the own user isn't a member. */
   bindGroupOnline: (gid: number, callback: Listener<JsGroupOnline | null>) => BindingHandle
-  bindEventBus: (callback: (name: 'calls', payload: CallEvent) => void) => BindingHandle
-  bindCall: (callId: LongArg, callback: Listener<JsCall>) => BindingHandle
-  /** The stickers of all own packs. */
-  bindStickers: (callback: Listener<readonly JsSticker[]>) => BindingHandle
   bindStickerPacks: (callback: Listener<readonly JsStickerPack[]>) => BindingHandle
-  bindSearch: (callback: Listener<readonly JsPeerResult[]>) => BindingHandle
   /** `groupType` matters to the kind "group" alone, which without it gets nothing. */
   bindEntityProcessor: (
     kind: EntityProcessorKind | Uppercase<EntityProcessorKind>,
@@ -73,4 +60,20 @@ export interface BindingOperations {
   ) => BindingHandle
   /** Every update of the server as JSON with the `UpdateMembers`, before the engine itself applies it. */
   bindUpdateProcessor: (callback: Listener<JsonText>) => BindingHandle
+
+  // ---- For other programs: no screen calls these.
+
+  /** Always an empty list. */
+  bindGroupDialogs: (callback: Listener<readonly never[]>) => BindingHandle
+  /** Never delivers. */
+  bindChat: (peer: PeerArg, callback: Listener<never>) => BindingHandle
+  /** Unread messages in all. */
+  bindGlobalCounter: (callback: Listener<JsCounter>) => BindingHandle
+  /** Unread messages that came while the application was hidden. */
+  bindTempGlobalCounter: (callback: Listener<JsCounter>) => BindingHandle
+  bindEventBus: (callback: (name: 'calls', payload: CallEvent) => void) => BindingHandle
+  bindCall: (callId: LongArg, callback: Listener<JsCall>) => BindingHandle
+  /** The stickers of all own packs. */
+  bindStickers: (callback: Listener<readonly JsSticker[]>) => BindingHandle
+  bindSearch: (callback: Listener<readonly JsPeerResult[]>) => BindingHandle
 }

@@ -1,6 +1,6 @@
 import type { LongArg, PeerArg } from '../types'
 
-/** `makeCall` and `makeGroupCall` reject with the message text alone, the meetings with a `JsError`. */
+/** For other programs: no screen calls these. `makeCall` and `makeGroupCall` reject with the message text alone, the meetings with a `JsError`. */
 export interface CallOperations {
   makeCall: (uid: number) => Promise<void>
   makeGroupCall: (gid: number) => Promise<void>

@@ -13,12 +13,6 @@ import type {
 export interface ChatOperations {
   deleteChat: (peer: PeerArg) => Promise<void>
   clearChat: (peer: PeerArg) => Promise<void>
-  favoriteChat: (peer: PeerArg) => Promise<void>
-  unfavoriteChat: (peer: PeerArg) => Promise<void>
-  archiveChat: (peer: PeerArg) => Promise<void>
-  /** The first page. A call made while another one loads replaces it; the earlier promise rejects. */
-  loadArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
-  loadMoreArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
   /**
    * After a deletion: this is the newest message that the service has now, so the conversation list shows it, whatever stood there. One that
    * the service doesn't have changes nothing; the line says "sent". What it resolves with means nothing.
@@ -28,12 +22,8 @@ export interface ChatOperations {
   pinMessage: (peer: PeerArg, json: string) => Promise<void>
   unpinMessage: (peer: PeerArg) => Promise<void>
   loadPinnedMessage: (peer: PeerArg, rid: LongArg, date: LongArg) => Promise<JsMessage>
-  /** The JSON that was pinned; null without one. */
-  getRawJsonPinnedMessage: (peer: PeerArg) => string | null
   /** The messages and the progress arrive as entity events that carry the conductor id. */
   loadMoreHistory: (peer: PeerArg, filter: LoadFilterModel | null, loadFull?: boolean, conductorId?: OptionalLong) => void
-  /** Without a conductor id every load of the conversation ends. */
-  cancelLoadChat: (peer: PeerArg, conductorId?: OptionalLong) => void
   /** The interface has lost what it held of the conversation: its messages are loaded and delivered anew. */
   reloadChat: (peer: PeerArg) => Promise<void>
   onConversationOpen: (peer: PeerArg) => void
@@ -43,4 +33,17 @@ export interface ChatOperations {
   onUserVisible: (peer: PeerArg) => void
   /** The own user is typing here. */
   onTyping: (peer: PeerArg) => void
+
+  // ---- For other programs: no screen calls these.
+
+  favoriteChat: (peer: PeerArg) => Promise<void>
+  unfavoriteChat: (peer: PeerArg) => Promise<void>
+  archiveChat: (peer: PeerArg) => Promise<void>
+  /** The first page. A call made while another one loads replaces it; the earlier promise rejects. */
+  loadArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
+  loadMoreArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
+  /** The JSON that was pinned; null without one. */
+  getRawJsonPinnedMessage: (peer: PeerArg) => string | null
+  /** Without a conductor id every load of the conversation ends. */
+  cancelLoadChat: (peer: PeerArg, conductorId?: OptionalLong) => void
 }

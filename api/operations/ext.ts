@@ -11,6 +11,9 @@ export interface ExtOperations {
   /** Null without a rid. */
   addMessageExt: (peer: PeerArg, rid: OptionalLong, entry: JsExt) => Promise<void> | null
   removeMessageExt: (peer: PeerArg, rid: OptionalLong, key: string) => Promise<void> | null
+
+  // ---- For other programs: no screen calls these.
+
   /** The server changes the own user whatever `uid` says. */
   addUserExt: (uid: number, entry: JsExt) => Promise<void>
   removeUserExt: (uid: number, key: string) => Promise<void>

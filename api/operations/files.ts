@@ -12,8 +12,11 @@ export interface FileOperations {
   /** Uploads without sending a message. Without a rid the engine draws one; the progress records name it. */
   uploadFile: (rid: OptionalLong, file: FileArg, onProgress: UploadCallback | null) => AcceptanceCode
   uploadImageLongPost: (rid: OptionalLong, file: FileArg, onProgress: UploadCallback | null) => AcceptanceCode
-  pauseUpload: (rid: LongArg) => void
-  resumeUpload: (rid: LongArg) => void
   /** Also takes back the message that was to carry the file. */
   stopUpload: (peer: PeerArg, rid: LongArg) => void
+
+  // ---- For other programs: no screen calls these.
+
+  pauseUpload: (rid: LongArg) => void
+  resumeUpload: (rid: LongArg) => void
 }

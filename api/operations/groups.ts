@@ -53,8 +53,6 @@ export interface GroupOperations {
   blockMember: (gid: number, uid: number) => Promise<void>
   unblockMember: (gid: number, uid: number) => Promise<void>
   loadGroupBlockMembers: (gid: number, query?: string | null) => Promise<readonly JsUser[]>
-  /** Twenty at a time; an empty list after the last page. The first call must pass `reset`. */
-  loadGroupMembers: (gid: number, reset: boolean, query?: string | null) => Promise<readonly JsGroupMember[]>
   /** One page, with the place kept by the caller. Without a cursor, or with an empty one, the first. */
   loadMembers: (
     gid: number,
@@ -66,11 +64,16 @@ export interface GroupOperations {
   loadGroupPermission: (gid: number) => Promise<JsGroupAdminSettings>
   /** Throws at once when one of the ten flags is missing. */
   saveGroupPermissions: (gid: number, permissions: JsGroupAdminSettings) => Promise<null>
-  getIntegrationToken: (gid: number) => Promise<string>
   getInviteUrl: (gid: number) => Promise<string>
   /** The old link no longer works; resolves with the new one. */
   revokeInviteUrl: (gid: number) => Promise<string>
   /** Accepted means queued: the new picture shows in the group when it is on the server. */
   changeGroupAvatar: (gid: number, file: FileArg) => AcceptanceCode
   removeGroupAvatar: (gid: number) => void
+
+  // ---- For other programs: no screen calls these.
+
+  /** Twenty at a time; an empty list after the last page. The first call must pass `reset`. */
+  loadGroupMembers: (gid: number, reset: boolean, query?: string | null) => Promise<readonly JsGroupMember[]>
+  getIntegrationToken: (gid: number) => Promise<string>
 }

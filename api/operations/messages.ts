@@ -31,23 +31,27 @@ export interface MessageOperations {
   seenMessages: (peer: PeerArg, rids: readonly LongArg[]) => Promise<void>
   /** Marks the conversation as read up to a date in epoch milliseconds; null does nothing. */
   readMessages: (peer: PeerArg, date: LongArg | null, unreadCount?: number) => void
-  addLike: (peer: PeerArg, rid: LongArg) => Promise<void>
-  removeLike: (peer: PeerArg, rid: LongArg) => Promise<void>
-  addDislike: (peer: PeerArg, rid: LongArg) => Promise<void>
-  removeDislike: (peer: PeerArg, rid: LongArg) => Promise<void>
   addReaction: (peer: PeerArg, rid: LongArg, emoji: string) => Promise<void>
   removeReaction: (peer: PeerArg, rid: LongArg, emoji: string) => Promise<void>
   loadViews: (peer: PeerArg, messages: readonly MessageViewsArg[]) => Promise<readonly JsMessageViews[]>
   /** Null for a text that holds no stored content. */
   contentFromBase64: (text: Base64Text) => JsContent | null
-  contentToBase64: (content: ContentArg) => Base64Text | null
   loadDraft: (peer: PeerArg) => JsDraft
   loadDraftWithParentId: (peer: PeerArg, parentId: LongArg) => JsDraft
   /** The empty text clears the draft; null leaves it as it is. */
   saveDraft: (peer: PeerArg, draft: string | null, rid?: OptionalLong, parentId?: OptionalLong) => void
   /** Null when nothing fits. */
-  findBotCommands: (uid: number, prefix: string) => readonly JsBotCommand[] | null
   findMentions: (gid: number, query?: string) => readonly JsMention[] | null
+
+  // ---- For other programs: no screen calls these.
+
+  addLike: (peer: PeerArg, rid: LongArg) => Promise<void>
+  removeLike: (peer: PeerArg, rid: LongArg) => Promise<void>
+  addDislike: (peer: PeerArg, rid: LongArg) => Promise<void>
+  removeDislike: (peer: PeerArg, rid: LongArg) => Promise<void>
+  contentToBase64: (content: ContentArg) => Base64Text | null
+  /** Null when nothing fits. */
+  findBotCommands: (uid: number, prefix: string) => readonly JsBotCommand[] | null
   /** HTML made from the text of others: clean it before it is shown. */
   renderMarkdown: (text: string) => string
   /** Opens the clicked link in the system's browser, or sends the text of a "send:" link to the open conversation. */

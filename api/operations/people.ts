@@ -10,8 +10,6 @@ export interface PeopleOperations {
   /** Resolves with the stored user, or loads it first. */
   loadAndGetUser: (uid: number) => Promise<JsUser>
   loadAndGetGroup: (gid: number) => Promise<JsGroup>
-  /** Throws for a group that isn't stored. */
-  getGroupFromDb: (gid: number) => JsGroup
   getGroupsByType: (type: GroupTypeArg) => readonly JsGroup[]
   /** Up to a second old. */
   getGroupsByParentId: (parentId: LongArg) => readonly JsGroup[]
@@ -21,9 +19,6 @@ export interface PeopleOperations {
   getPeerFromUniqueId: (uniqueId: LongArg) => JsPeer
   getUniqueIdFromPeer: (peer: PeerArg) => LongText
   getUserPeer: (uid: number) => JsPeer
-  getGroupPeer: (gid: number) => JsPeer
-  /** Loads those of the users and groups that aren't stored. */
-  loadRequiredPeers: (uniqueIds: readonly LongArg[]) => Promise<void>
   loadUserFromServer: (uid: number) => void
   addContact: (uid: number, phone?: OptionalLong) => Promise<void>
   removeContact: (uid: number) => Promise<void>
@@ -40,4 +35,12 @@ export interface PeopleOperations {
   /** Accepted means queued: the new picture arrives as an update. */
   changeMyAvatar: (file: FileArg) => AcceptanceCode
   removeMyAvatar: () => void
+
+  // ---- For other programs: no screen calls these.
+
+  /** Throws for a group that isn't stored. */
+  getGroupFromDb: (gid: number) => JsGroup
+  getGroupPeer: (gid: number) => JsPeer
+  /** Loads those of the users and groups that aren't stored. */
+  loadRequiredPeers: (uniqueIds: readonly LongArg[]) => Promise<void>
 }

@@ -21,13 +21,16 @@ export interface SearchOperations {
   /** By name or phone number. */
   findUsers: (query: string | number) => Promise<readonly JsUser[]>
   findAllText: (peer: PeerArg, query: string) => Promise<readonly JsMessageResult[]>
+  /** What a web channel holds for the own user. */
+  getData: (gid: number) => Promise<string>
+  /** Goes on after the record `afterId`; 0 starts from the first. */
+  loadCollectionData: (afterId: number, type: number, limit: number, zip?: boolean | null) => Promise<readonly JsCollectionItem[]>
+
+  // ---- For other programs: no screen calls these.
+
   findAllDocs: (peer: PeerArg) => Promise<readonly JsMessageResult[]>
   findAllLinks: (peer: PeerArg) => Promise<readonly JsMessageResult[]>
   findAllPhotos: (peer: PeerArg) => Promise<readonly JsMessageResult[]>
   searchInDialog: (peer: PeerArg, phrase: string, offset: number, limit: number, parentId?: OptionalLong) => Promise<JsDialogSearchPage>
-  /** What a web channel holds for the own user. */
-  getData: (gid: number) => Promise<string>
   getCollectionDataCount: (type: number) => Promise<JsCount>
-  /** Goes on after the record `afterId`; 0 starts from the first. */
-  loadCollectionData: (afterId: number, type: number, limit: number, zip?: boolean | null) => Promise<readonly JsCollectionItem[]>
 }

@@ -125,19 +125,6 @@ export interface SendingOperations {
     forcePublic?: FlagArg,
     quote?: QuoteArg | null,
   ) => void
-  /** Without both coordinates nothing is sent. */
-  sendLocation: (
-    peer: PeerArg,
-    latitude: number | null,
-    longitude: number | null,
-    street?: string | null,
-    place?: string | null,
-    parentId?: OptionalLong,
-    ext?: ExtListArg,
-    forcePublic?: FlagArg,
-    receiverUserId?: OptionalLong,
-    quote?: QuoteArg | null,
-  ) => void
   sendSticker: (
     peer: PeerArg,
     sticker: StickerArg,
@@ -162,17 +149,6 @@ export interface SendingOperations {
     receiverUserId?: OptionalLong,
     quote?: QuoteArg | null,
   ) => void
-  /** With `detect` the mentions found in the text take the place of the given ones. */
-  sendMessageWithMentionsDetect: (
-    peer: PeerArg,
-    text: string,
-    unused: unknown,
-    mentions: readonly number[],
-    detect: boolean,
-    quote?: QuoteArg | null,
-    parentId?: OptionalLong,
-    ext?: ExtListArg,
-  ) => void
   /** Edits reject with a `JsError`. */
   editMessage: (peer: PeerArg, rid: LongArg, text: string) => Promise<void>
   /** Gives a photo, video, voice note or document another caption. */
@@ -192,4 +168,31 @@ export interface SendingOperations {
    * The updates show whether it has arrived.
    */
   writeItem: (peer: PeerArg, rid: LongArg, json: string, isQuiet: boolean) => Promise<boolean>
+
+  // ---- For other programs: no screen calls these.
+
+  /** Without both coordinates nothing is sent. */
+  sendLocation: (
+    peer: PeerArg,
+    latitude: number | null,
+    longitude: number | null,
+    street?: string | null,
+    place?: string | null,
+    parentId?: OptionalLong,
+    ext?: ExtListArg,
+    forcePublic?: FlagArg,
+    receiverUserId?: OptionalLong,
+    quote?: QuoteArg | null,
+  ) => void
+  /** With `detect` the mentions found in the text take the place of the given ones. */
+  sendMessageWithMentionsDetect: (
+    peer: PeerArg,
+    text: string,
+    unused: unknown,
+    mentions: readonly number[],
+    detect: boolean,
+    quote?: QuoteArg | null,
+    parentId?: OptionalLong,
+    ext?: ExtListArg,
+  ) => void
 }

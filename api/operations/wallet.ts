@@ -97,6 +97,18 @@ export interface WalletOperations {
     accountNumber?: string | null,
   ) => Promise<JsVouchersPage>
   getVoucher: (reference: string) => Promise<JsVoucher>
+  /** Accounts that belong to a group: `thirdId` is the group's id. */
+  createThirdAccount: (thirdId: LongArg, thirdName: string, currency: string, description: string) => Promise<JsThirdAccount>
+  getThirdAccounts: (thirdId: LongArg) => Promise<readonly JsWalletAccount[]>
+  changeAccountDescription: (accountNumber: string, description: string) => Promise<null>
+  closeAccount: (thirdId: LongArg) => Promise<null>
+  /** The brand's settings with the keys the service gives them. */
+  getBrandConfigsRaw: () => Promise<Record<string, unknown>>
+  /** Also renews the size limit for uploads. */
+  getBrandConfigs: (unused?: unknown) => Promise<JsBrandConfig>
+
+  // ---- For other programs: no screen calls these.
+
   getInfoByQrCode: (reference: string) => Promise<JsQrVoucher>
   getWalletRelationshipBrand: () => Promise<{ brands: readonly { code: string; name: string }[] }>
   /** Resolves with the reference that the verification asks for. */
@@ -108,13 +120,4 @@ export interface WalletOperations {
     confirmPassword?: string | null,
   ) => Promise<null>
   removeOtherWalletFromBrand: (brandCode: string) => Promise<null>
-  /** Accounts that belong to a group: `thirdId` is the group's id. */
-  createThirdAccount: (thirdId: LongArg, thirdName: string, currency: string, description: string) => Promise<JsThirdAccount>
-  getThirdAccounts: (thirdId: LongArg) => Promise<readonly JsWalletAccount[]>
-  changeAccountDescription: (accountNumber: string, description: string) => Promise<null>
-  closeAccount: (thirdId: LongArg) => Promise<null>
-  /** The brand's settings with the keys the service gives them. */
-  getBrandConfigsRaw: () => Promise<Record<string, unknown>>
-  /** Also renews the size limit for uploads. */
-  getBrandConfigs: (unused?: unknown) => Promise<JsBrandConfig>
 }
