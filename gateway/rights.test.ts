@@ -389,8 +389,11 @@ describe('single fields', () => {
     ]
     expect(tries.map(isDone)).toEqual(tries.map(() => false))
     expect(isDone(() => edit('m', peer, item, 'admin_approval', { title: 'y', meeting_id: `${own}` }))).toBe(true)
+    const remove = (who: string) => isDone(() => people[who]!.call(rpc.DeleteMessage({ peer, rids: [own] })))
+    edit('m', peer, own, 'admin_meeting', { user_info: [{ id: `${people.o!.id}`, roles: 'SECRETARY' }] })
+    expect(remove('o')).toBe(false)
     edit('A', peer, own, 'admin_meeting', { isFinalized: true })
-    expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [own] })))).toBe(false)
+    expect(remove('m')).toBe(false)
   })
 
   test('what a form asks of administrators stays theirs, its settings bind its members, and the service alone counts', () => {

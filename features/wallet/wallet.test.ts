@@ -26,6 +26,7 @@ test('what was typed for another kind of price is not sent', () => {
   const sent = (changes: Partial<VoucherTerms>) =>
     voucherOf(terms({ minPrice: '5', maxPrice: '9', maxPayment: '20', ...changes }), 'IRR', '1').slice(2, 10)
   expect(sent({})).toEqual(['1', null, null, null, ['200'], 'IRR', null, null])
+  expect(sent({ expirationType: 'unlimited', from: 1, until: 1 })).toEqual([null, null, null, null, ['200'], 'IRR', null, null])
   expect(sent({ priceType: 'indeterminate', expirationType: 'limited' })).toEqual(['20', null, null, null, [], 'IRR', '9', '5'])
 })
 
