@@ -104,6 +104,24 @@ test('a conversation opens from the device; the engine hears of it once it is re
   await vi.waitFor(() => expect(calls.at(-1)).toMatch(/^loadMoreHistory .*{"loadMode":"backward","lastLoadedMessageDate":1000},false,/))
 })
 
+test('a single message that this device holds, such as an own one, is joined by those before it and after it', async () => {
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 5)])
+  await MessagesDB(ANNA.key).addPiece({ from: 5000, to: 5000 })
+  selectDialogPeer(ANNA)
+  const { getState } = conversation.messages
+  const asked = (): (string | undefined)[] => {
+    ready()
+    return calls.map((call) => /"loadMode":"(\w+)"/.exec(call)?.[1])
+  }
+  await vi.waitFor(() => expect(getState().count).toBe(1), { timeout: 10_000 })
+  calls.length = 0
+  conversation.loadMore('newer')
+  conversation.loadMore('older')
+  await vi.waitFor(() => expect(asked()).toEqual(['forward']))
+  endPage('1', true)
+  await vi.waitFor(() => expect(asked()).toEqual(['forward', 'backward']))
+})
+
 test('a chat that this device has never held opens at its first unread message, however late the answer comes', async () => {
   const { getState } = conversation.messages
   const connecting = (deliver: (state: ConnectState) => void) => {

@@ -32,7 +32,9 @@ export function openHistory(
   let isOpen = true
   /** The place that was asked for last: an answer for another one comes too late. */
   let wanted: number | 'newest' | null = null
-  let isBusy = false
+  let busy: Way | null = null
+  /** The other end, which came near while the list was busy. A list too short to be scrolled asks for each end only once. */
+  let next: Way | null = null
 
   async function load(way: Way | null, mode: 'backward' | 'forward' | 'both', date: number): Promise<boolean> {
     if (way) dispatch({ type: 'MESSAGES_LOADING', way, hasFailed: false })
@@ -88,8 +90,9 @@ export function openHistory(
   }
 
   async function loadMore(way: Way): Promise<void> {
-    if (isBusy || !isOpen) return
-    isBusy = true
+    if (busy && busy !== way) next = way
+    if (busy || !isOpen) return
+    busy = way
     try {
       const { piece, hasOlder, hasNewer } = list.getState().extent
       const isHere = way === 'older' ? hasOlder : hasNewer
@@ -97,8 +100,11 @@ export function openHistory(
       if (!isHere && date === (way === 'older' ? Number.NEGATIVE_INFINITY : NEWEST)) return
       if (isHere || (await load(way, way === 'older' ? 'backward' : 'forward', date))) await binding.loadMore(way, MORE)
     } finally {
-      isBusy = false
+      busy = null
     }
+    const other = next
+    next = null
+    if (other) await loadMore(other)
   }
 
   /** When a message was written; null when nobody has it. */
