@@ -133,7 +133,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   getPeerFromUniqueId: 'plain',
   getUniqueIdFromPeer: 'plain',
   getUserPeer: 'plain',
-  loadUserFromServer: 'plain',
+  loadUserFromServer: 'promise',
   changeMyAvatar: 'plain',
   removeMyAvatar: 'plain',
   loadAndGetUser: 'promise',

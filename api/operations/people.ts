@@ -19,7 +19,8 @@ export interface PeopleOperations {
   getPeerFromUniqueId: (uniqueId: LongArg) => JsPeer
   getUniqueIdFromPeer: (peer: PeerArg) => LongText
   getUserPeer: (uid: number) => JsPeer
-  loadUserFromServer: (uid: number) => void
+  /** Resolves once the whole profile is here, also when it could not be had. */
+  loadUserFromServer: (uid: number) => Promise<void>
   addContact: (uid: number, phone?: OptionalLong) => Promise<void>
   removeContact: (uid: number) => Promise<void>
   /** The name under which the own user knows this one. */

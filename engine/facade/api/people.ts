@@ -81,7 +81,7 @@ export function peopleOperations(core: Core): PeopleOperations {
     getUserPeer: (uid) => toJsPeer({ peerType: 'PRIVATE', peerId: uid }),
     getGroupPeer: (gid) => toJsPeer({ peerType: 'GROUP', peerId: gid }),
     loadRequiredPeers,
-    loadUserFromServer: (uid) => void account(modules).users.requestFullUser(uid, true),
+    loadUserFromServer: async (uid) => account(modules).users.requestFullUser(uid, true),
 
     addContact: (uid, phone) => run('addContact', ({ contacts }) => contacts.addContact(uid, optionalLong(phone))),
     removeContact: (uid) => run('removeContact', ({ contacts }) => contacts.removeContact(uid)),

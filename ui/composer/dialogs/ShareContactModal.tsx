@@ -1,4 +1,5 @@
 import { Api, type JsUser } from '../../../api'
+import { answerNow } from '../../../app/account/online'
 import type { UiPeer } from '../../../app/peers/peer'
 import type { DialogProps } from '../../main/modals/dialog'
 import { RecipientsDialog } from './RecipientsDialog'
@@ -19,16 +20,24 @@ export default function ShareContactModal({ isOpen, onClose, user, isContact }: 
       sendId="button.share"
       testId="share-contact-modal"
       onSend={async (chosen) => {
-        const photo = user.avatar ? await loadPhoto(user.avatar) : null
-        for (const { peer } of chosen) sendCard(peer, user, isContact, photo)
+        // An account without a picture says little; its numbers and addresses do.
+        const isCard = isContact || !user.avatar
+        const [shared, photo] = await Promise.all([isCard ? withNumbers(user) : user, user.avatar ? loadPhoto(user.avatar) : null])
+        for (const { peer } of chosen) sendCard(peer, shared, isCard, photo)
       }}
     />
   )
 }
 
-function sendCard(to: UiPeer, { id, completeName, phones, emails, avatar }: JsUser, isContact: boolean, photo: string | null): void {
-  // An account without a picture says little; its numbers and addresses do.
-  if (!isContact && avatar) Api.sendUser(to, id, completeName, photo)
+/** Numbers and addresses come with the whole profile, which a list of people doesn't need. */
+async function withNumbers(user: JsUser): Promise<JsUser> {
+  if (user.phones.length > 0 || user.emails.length > 0) return user
+  await answerNow(Api.loadUserFromServer(user.id))
+  return Api.getUser(user.id) ?? user
+}
+
+function sendCard(to: UiPeer, { id, completeName, phones, emails }: JsUser, isCard: boolean, photo: string | null): void {
+  if (!isCard) Api.sendUser(to, id, completeName, photo)
   else
     Api.sendContact(
       to,

@@ -18,7 +18,7 @@ export function useHostMessages(): void {
   const go = useRef(navigate)
   go.current = navigate
   useEffect(() => {
-    Api.loadUserFromServer(Api.getUid())
+    void Api.loadUserFromServer(Api.getUid())
     Api.onUserVisible(Api.getUserPeer(Api.getUid()))
 
     const isChrome = navigator.userAgent.includes('Chrome')
