@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
+import { SendMessage, TextMessage } from '../../engine/schema'
+import type { SmallCast } from '../../gateway/seed/small'
 import { logIn, startProgram } from '../program'
 
 // One short way through the program in the browsers that the other tests don't open.
@@ -50,9 +52,30 @@ const moveWhileReading = (page: Page) =>
     return moves
   })
 
-test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (engine, { skip }) => {
+/** Colleagues enough for a list that has to be scrolled. */
+const COLLEAGUES = Array.from({ length: 12 }, (_, n) => `0935 000 00${10 + n}`)
+
+/** How far the list of conversations is scrolled, or to be scrolled. */
+const scrollConversations = (page: Page, to?: number) =>
+  page
+    .getByTestId('recent-item')
+    .first()
+    .evaluate((row, to) => {
+      let list = row.parentElement!
+      while (list.scrollHeight <= list.clientHeight + 1) list = list.parentElement!
+      if (to !== undefined) list.scrollTop = to
+      return list.scrollTop
+    }, to)
+
+test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (engine, { skip, expect }) => {
   skip(Boolean(process.env.MISSING_ENGINES?.includes(engine)), 'not on this machine')
-  const program = await startProgram({}, engine)
+  const seed = ({ scene, sara }: SmallCast) => {
+    for (const [n, phone] of COLLEAGUES.entries()) {
+      const colleague = scene.person(phone, `Colleague ${n}`, 'X', `colleague_${n}`)
+      scene.talk(scene.between(sara, colleague), [[colleague, 'Hello']])
+    }
+  }
+  const program = await startProgram({ seed }, engine)
   const page = await program.open()
   await logIn(page, '9121111111')
   await page.getByTestId('recent-item').filter({ hasText: 'Daniel' }).click()
@@ -100,6 +123,21 @@ test.concurrent.for(['firefox', 'webkit'] as const)('people work in %s', async (
   await first.filter({ hasText: 'Dig' }).waitFor()
   expect(await tornTexts(page)).toEqual([])
   expect(await moveWhileReading(page)).toEqual([0, 0])
+
+  // Whoever stands first in sight writes, and goes to the top alone.
+  await page.setViewportSize({ width: 1280, height: 420 })
+  const wanted = await scrollConversations(page, 220)
+  const firstInSight = () =>
+    page.getByTestId('recent-item').evaluateAll((rows) => {
+      const places = rows.map((row) => ({ top: row.getBoundingClientRect().top, number: /Colleague (\d+)/.exec(row.textContent)?.[1] }))
+      return Number(places.filter(({ top }) => top > 60).sort((a, b) => a.top - b.top)[0]!.number)
+    })
+  const writer = await firstInSight()
+  const sara = program.gateway.account('09121111111')
+  program.gateway.account(COLLEAGUES[writer]!).call(SendMessage({ peer: sara.peer, rid: 9n, message: TextMessage({ text: 'New' }) }))
+  await expect.poll(firstInSight).not.toBe(writer)
+  expect(await scrollConversations(page)).toBe(wanted)
+  await page.setViewportSize({ width: 1280, height: 800 })
 
   await page.getByTestId('drawerButton').first().click()
   await page.getByText('کیف پول', { exact: true }).click()

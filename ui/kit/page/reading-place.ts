@@ -3,6 +3,9 @@
 /** So long an element has rested before it counts as read, in ms. */
 const REST = 100
 
+/** Rows at places of their own are sorted anew: whoever reads on would go along with one of them. */
+const UNFIT = new Set(['sticky', 'fixed', 'absolute'])
+
 interface Place {
   /** The first thing in sight, and how far below the upper edge it begins. */
   row: Element
@@ -15,7 +18,7 @@ const topIn = (box: Element, row: Element) => row.getBoundingClientRect().top - 
 function placeIn(box: Element): Place | null {
   const isInSight = (row: Element) => {
     const { bottom, height } = row.getBoundingClientRect()
-    return height > 0 && bottom > box.getBoundingClientRect().top && !['sticky', 'fixed'].includes(getComputedStyle(row).position)
+    return height > 0 && bottom > box.getBoundingClientRect().top && !UNFIT.has(getComputedStyle(row).position)
   }
   let row = box
   do {
