@@ -52,8 +52,18 @@ export function MessageText({
       className={`flow-root overflow-y-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${isRtl ? 'text-right' : 'text-left'} ${isApart ? '[unicode-bidi:plaintext]' : ''} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
-      {/* Beside a line of the other direction Safari puts it onto the words. */}
-      {foot && <span className={isApart || endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}
+      {foot && (
+        <span
+          className={
+            endsInBlock(text)
+              ? 'flex justify-end'
+              : // Beside a line of the other direction Safari puts it onto the words.
+                cx('float-end ms-2.5 translate-y-0.5', isApart && 'safari:float-none safari:flex safari:justify-end')
+          }
+        >
+          {foot}
+        </span>
+      )}
     </div>
   )
 }
