@@ -60,6 +60,8 @@ export function TopBar({ entered, onEnter }: { entered: Entered | null; onEnter:
       onKeyDown={(event) => {
         // From the field straight into what was found.
         if (event.key === 'Enter' && event.target === field.current && !isOfInputMethod(event.nativeEvent)) {
+          // The conversation's field may have the keyboard before the browser writes the line break.
+          event.preventDefault()
           if (!entered && query.trim()) onEnter({ query: query.trim(), next: '' })
           return
         }
