@@ -30,9 +30,9 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
   event.preventDefault()
 }
 
-/** A screen reader's press reaches the row itself; a finger or a mouse always meets something in it. */
+/** A screen reader's press reaches the row itself. A finger or a mouse meets something in it, or the gap between two people's messages. */
 export function onListClick({ target }: MouseEvent, { openMenu }: RowKeys): void {
-  if (target instanceof HTMLElement && rowAt(target) === target) openMenu(target.dataset.rid!, placeOn(target))
+  if (target instanceof HTMLElement && rowAt(target) === target && !isPressed(target)) openMenu(target.dataset.rid!, placeOn(target))
 }
 
 function placeOn(row: HTMLElement): { x: number; y: number } {
