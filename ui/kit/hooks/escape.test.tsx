@@ -30,3 +30,23 @@ test('Escape ends what is on the page, but a dialog above it first', () => {
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(end).toHaveBeenCalledTimes(1)
 })
+
+function Discussion({ end, onKeyDown }: { end: () => void; onKeyDown: () => void }) {
+  const dialog = useRef<HTMLDivElement>(null)
+  const bar = useRef<HTMLDivElement>(null)
+  useLayer(true, { close() {}, dialog })
+  useEscape(end, bar)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: as dialogs do
+    <div ref={dialog} onKeyDown={onKeyDown}>
+      <div ref={bar} />
+    </div>
+  )
+}
+
+test('what is shown in a dialog ends before it', () => {
+  const [end, close] = [vi.fn(), vi.fn()]
+  const { container } = render(<Discussion end={end} onKeyDown={close} />)
+  fireEvent.keyDown(container.firstElementChild!, { key: 'Escape' })
+  expect([end.mock.calls.length, close.mock.calls.length]).toEqual([1, 0])
+})
