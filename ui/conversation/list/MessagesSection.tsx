@@ -13,6 +13,8 @@ import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useChat, useListed } from '../chat-context'
+import { OTHER, OWN } from '../row/MessageItem'
+import { MessageStateIcon } from '../row/MessageStateIcon'
 import { DateDivider, OfflineNotice } from './dividers'
 import { MessageList, type RenderPinnedMessage } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
@@ -66,20 +68,29 @@ export function MessagesSection({
 function LastMessage({ peer }: { peer: UiPeer }) {
   const dialog = useConversation(peer)
   if (!dialog?.text) return <MessageListSkeleton />
-  const { text, fullDate, sender, showSender } = dialog
+  const { text, fullDate, sender, showSender, state } = dialog
+  const isOut = sender?.peer.id === Api.getUid()
   return (
     <Wallpaper>
       <div className="flex h-full flex-col justify-end p-3" data-testid="last-message">
         <OfflineNotice />
         <DateDivider label={dayChangeLabels([dialog])[0]!} />
         {/* On the side where it will stand in the list. */}
-        <div className={cx('flex', sender?.peer.id !== Api.getUid() && 'flex-row-reverse @3xl:flex-row')}>
-          <div className="max-w-[min(30rem,85%)] rounded-2xl bg-background-message px-3 py-1.5">
-            {showSender && sender && <span className="block font-medium text-primary text-xs">{sender.title}</span>}
+        <div className={cx('flex', !isOut && 'flex-row-reverse @3xl:flex-row')}>
+          <div
+            className={cx(
+              'max-w-[min(30rem,85%)] rounded-2xl px-3 py-1.5 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
+              isOut ? OWN : OTHER,
+            )}
+          >
+            {showSender && sender && !isOut && <span className="block font-medium text-primary text-xs">{sender.title}</span>}
             <bdi>
               <EmojiText text={text} />
             </bdi>
-            <span className="ms-3 text-typo-secondary text-xs">{clockDigits(fullDate.getHours(), fullDate.getMinutes())}</span>
+            <span className="ms-3 inline-flex items-center gap-1 text-typo-secondary text-xs">
+              {clockDigits(fullDate.getHours(), fullDate.getMinutes())}
+              {isOut && <MessageStateIcon state={state} />}
+            </span>
           </div>
         </div>
       </div>

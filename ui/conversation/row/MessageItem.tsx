@@ -169,8 +169,8 @@ function SenderFace(props: MessageItemProps) {
   )
 }
 
-const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
-const OTHER = 'bg-background-message'
+export const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
+export const OTHER = 'bg-background-message'
 
 function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void }) {
   const { message, group, isThread, isCompact, actions, onMenu } = props
