@@ -18,7 +18,7 @@ import { lazyUnit } from '../../ui/kit/lazy-unit'
 import { ProjectBoard } from './board/ProjectBoard'
 import { exportCommands } from './export/commands'
 import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
-import { useProject } from './use-project'
+import { type Project, useProject } from './use-project'
 import { filterBy, hasFilters, look, lookAfresh, useBoardView, useSimpleCards } from './view'
 
 const Gantt = lazyUnit(() => import('./gantt/page'))
@@ -28,8 +28,11 @@ function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()
   const project = useProject(props.group)
   const isReport = pathname.endsWith('/report')
-  // Without their lists and parents tasks stand where they don't belong. The report also counts the archive.
-  const isLoading = useUpToDate(props.peer, isReport ? 'all' : 'in use') === 'loading'
+  const isGantt = pathname.endsWith('/gantt')
+  // The report also counts the archive.
+  const isIncomplete = useUpToDate(props.peer, isReport ? 'all' : 'in use') === 'loading'
+  // The board shows what has come. A plan without the parents of its tasks would be wrong.
+  const isLoading = isIncomplete && (isReport || isGantt || !hasCards(project))
   useEffect(() => {
     // Nearly everybody opens a task next: it then opens at once, also when the connection is lost meanwhile.
     const timer = setTimeout(
@@ -40,19 +43,30 @@ function ProjectScreen(props: FeatureViewProps) {
   }, [])
   const gid = props.group.id
   useEffect(() => () => lookAfresh(gid), [gid])
-  const isGantt = pathname.endsWith('/gantt')
   return (
     <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
       {!isReport && <Bar {...props} isGantt={isGantt} />}
       {project && !isLoading ? (
         <Suspense fallback={<BoardSkeleton />}>
-          {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <ProjectBoard {...props} project={project} />}
+          {isReport ? (
+            <Reports {...props} />
+          ) : isGantt ? (
+            <Gantt {...props} />
+          ) : (
+            <ProjectBoard {...props} project={project} isFilling={isIncomplete} />
+          )}
         </Suspense>
       ) : (
         <StillLoading peer={props.peer} outline={<BoardSkeleton />} />
       )}
     </Fullscreen>
   )
+}
+
+/** Whether there is a list with a task. */
+function hasCards(project: Project | null): boolean {
+  const lists = new Set(project?.lists.map(({ rid }) => rid))
+  return project?.tasks.some(({ listId, isArchived }) => !isArchived && listId && lists.has(listId)) ?? false
 }
 
 /** Which view is shown, and what of the tasks. */

@@ -21,8 +21,8 @@ import { placeBefore } from './drop'
 import { filterProjectTasks } from './filter'
 import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
 
-/** The project's lists side by side, each with its tasks. */
-export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
+/** The project's lists side by side, each with its tasks. `isFilling`: some that are in use are still on their way to this device. */
+export function ProjectBoard({ project, isFilling, ...props }: FeatureViewProps & { project: Project; isFilling: boolean }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
   const { onlyMine, added, ...view } = useBoardView(group.id)
@@ -97,7 +97,8 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     const drawn = row.current?.querySelectorAll('[data-lane]')
     drawn?.[drawn.length - 1]?.scrollIntoView({ inline: 'center', block: 'nearest' })
   }, [lists.length])
-  const temporary = lanes.get(TEMPORARY_LANE_ID)
+  // Before all is here their lists may only be on their way.
+  const temporary = isFilling ? undefined : lanes.get(TEMPORARY_LANE_ID)
   const offset = temporary ? 1 : 0
   const drop = useDropTarget(
     ({ kind }) => kind === 'list' && !showsArchive,
@@ -117,6 +118,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   const shared = {
     ...props,
     isIncomplete,
+    isFilling,
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
     filters,

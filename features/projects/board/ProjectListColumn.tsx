@@ -33,6 +33,8 @@ export interface LaneProps extends FeatureViewProps {
   shown: readonly CompiledTask[]
   /** Not all tasks are here yet. */
   isIncomplete: boolean
+  /** Nor are all that are in use: the lane has no number yet. */
+  isFilling: boolean
   inArchive: boolean
   isSimple: boolean
   /** What is looked for: with another search the lane begins at its top again. */
@@ -140,7 +142,7 @@ export function ProjectListColumn(props: LaneProps) {
           <h3 className={cx(cutOff(title), 'min-w-0 font-medium text-sm text-typo-primary')} title={title} dir="auto">
             <EmojiText text={title} />
           </h3>
-          <span className="flex-1 text-typo-secondary text-xs">{localizeDigits(shown.length)}</span>
+          <span className="flex-1 text-typo-secondary text-xs">{!props.isFilling && localizeDigits(shown.length)}</span>
           {isAdmin && !isTemporary && <LaneMenu {...props} startCopy={() => setChosen(new Set())} />}
         </header>
       )}
