@@ -60,3 +60,41 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   reader.stop()
   writer.stop()
 })
+
+test('a busy group is heard now and then, whoever names me or writes to me always', async () => {
+  const heard: string[] = []
+  const systemNotifications = {
+    isWatched: () => false,
+    show: ({ text, isSilent, isNews }: ShownNotification) => void heard.push(isNews && !isSilent ? text.replace(/.*: /, '') : '-'),
+    withdraw() {},
+  }
+  const reader = new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} })
+  await reader.logIn('09121111111')
+  const writer = new TestMessenger(gateway, clock, { logHandler: () => {} })
+  await writer.logIn('09122222222')
+  await clock.pass(3000)
+  const me = { type: 'user', id: reader.api.getUid(), key: `u${reader.api.getUid()}` } as const
+  const [office] = writer.api.getGroupsByType('group')
+  const group = { type: 'group', id: office!.id, key: `g${office!.id}` } as const
+  const { nick } = reader.api.getUser(me.id)!
+  // Then its members are known.
+  writer.api.onConversationOpen(group)
+  await clock.pass(2000)
+  heard.length = 0
+  for (const [to, text] of [
+    [group, 'one'],
+    [group, 'two'],
+    [group, `@${nick} three`],
+    [me, 'four'],
+    [group, 'five'],
+  ] as const) {
+    writer.api.sendTextMessage(to, text)
+    await clock.pass(1000)
+  }
+  await clock.pass(10_000)
+  writer.api.sendTextMessage(group, 'six')
+  await clock.pass(1000)
+  expect(heard).toEqual(['one', '-', `@${nick} three`, 'four', '-', 'six'])
+  reader.stop()
+  writer.stop()
+})

@@ -11,7 +11,7 @@ export interface ShownNotification {
   readonly title: string
   readonly text: string
   readonly isSilent: boolean
-  /** Says something that wasn't said before, though another one of the same conversation may stand there still. */
+  /** Draws the eye and is heard, though another one of the same conversation may stand there still. */
   readonly isNews: boolean
   /** The conversation that a press opens. */
   readonly peer: Peer
@@ -25,6 +25,9 @@ export interface SystemNotifications {
   /** Without an id all of them, also those that an earlier page has left. */
   withdraw(id?: string): void
 }
+
+/** Groups are heard once in so many milliseconds, however much is said there. */
+const GROUPS_RING_EVERY = 10_000
 
 /** What somebody did begins with his name, and systems take a text's direction from its first letter: a Latin name would turn a Persian sentence. */
 const inDirection = (language: string, text: string): string => `${language === 'fa' || language === 'ar' ? '\u200f' : '\u200e'}${text}`
@@ -42,13 +45,23 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
     return peer.peerType === 'GROUP' && groupType !== 'CHANNEL' && senderName ? `${senderName}: ${text}` : text
   }
 
+  /** Whoever writes to the own user, or names him, is always heard. */
+  const isForMe = ({ peer, messages }: PendingGroup<PendingNotification>): boolean =>
+    peer.peerType !== 'GROUP' || messages.some(({ isNew, mentions }) => isNew && mentions.includes(modules().auth.myUid))
+  let rangAt = Number.NEGATIVE_INFINITY
+
   return {
     show(notifications, isUpdate) {
       if (system.isWatched()) return
-      const isSilent = isUpdate || !modules().settings.isSoundEffectsEnabled()
+      const { settings, surroundings } = modules()
+      const now = surroundings.clock.steady()
+      const isQuiet = now - rangAt < GROUPS_RING_EVERY
       for (const one of notifications) {
         const title = one.groupName || one.senderName || texts().getAppName()
-        system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews: !isUpdate, peer: one.peer })
+        const isNews = !isUpdate && (!isQuiet || isForMe(one))
+        if (isNews && !isForMe(one)) rangAt = now
+        const isSilent = !isNews || !settings.isSoundEffectsEnabled()
+        system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews, peer: one.peer })
       }
     },
     hide: (peer) => system.withdraw(peer && `${uniqueId(peer)}`),

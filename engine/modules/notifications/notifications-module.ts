@@ -67,9 +67,9 @@ export class NotificationsModule extends CoreModule {
       const id = uniqueId(peer)
       this.held.set(id, { peer, mentionsMe: mentionsMe || (this.held.get(id)?.mentionsMe ?? false) })
     } else isShown = !this.playTone(peer) && isWorthIt
-    // Showing it stores it, too.
+    // Showing it stores it, too. Of many that arrive together only the last ones are stored, at the end.
     if (isShown) this.show(peer, isUpdate)
-    else if (isWorthIt) this.keep(this.pending)
+    else if (isWorthIt && this.holds === 0) this.keep(this.pending)
   }
 
   /** Withdraws what the own user has read, here or elsewhere. */
@@ -105,6 +105,7 @@ export class NotificationsModule extends CoreModule {
     if (this.holds > 0) return
     const held = [...this.held.values()]
     this.held.clear()
+    if (held.length > 0) this.keep(this.pending)
     if (held.some(({ peer }) => this.isLookedAt(peer)) && this.openPeer) return void this.playTone(this.openPeer)
     // Showing one takes all that are new.
     const first = held.find(({ peer, mentionsMe }) => isNotificationWanted(this.modules, peer, mentionsMe))
