@@ -281,7 +281,7 @@ test('the code is drawn once; neither a new one nor a thousand for others give n
     for (let other = 0; other < 100; other++) flood.call(startAuth(9130000000n + BigInt(100 * n + other)))
   }
   expect((await daniel(auth.ValidateCode({ transactionHash: his, code: codes[0]! }))).user).toBeDefined()
-  expect(answers.filter((answer) => answer === '400 PHONE_CODE_INVALID')).toHaveLength(10)
+  expect(answers).toEqual([...Array(10).fill('400 PHONE_CODE_INVALID'), ...Array(2).fill('400 CODE_WAIT')])
   await surroundings.clock.pass(11 * 60_000)
   const { transactionHash } = await ask(startAuth(9121111111n))
   expect((await ask(auth.ValidateCode({ transactionHash, code: codes[0]! }))).user).toMatchObject({ name: 'سارا' })

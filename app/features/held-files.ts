@@ -2,6 +2,7 @@ import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
 import { lasting } from '../../api/lasting'
 import { readFile, type StoredFile, storeFile } from '../../api/stored-file'
+import { serviceNow } from '../account/service-time'
 import { FileTooLarge } from '../chat/upload'
 import { tellFailure } from '../failures'
 import { BrandConfigsStore } from '../frame/brand-configs'
@@ -30,7 +31,7 @@ const heldFiles = (): Promise<Map<string, File>> =>
     try {
       await heldTable()
         .where('heldAt')
-        .below(Date.now() - MOST_HELD)
+        .below(serviceNow() - MOST_HELD)
         .delete()
       return new Map((await heldTable().toArray()).map((one) => [one.rid, readFile(one)]))
     } catch (error) {
@@ -65,7 +66,7 @@ export function holdFile(file: File): { rid: string; kept: Promise<void> } {
     const files = await heldFiles()
     files.set(rid, file)
     try {
-      await storeFile(file, (stored) => heldTable().put({ rid, heldAt: Date.now(), ...stored }))
+      await storeFile(file, (stored) => heldTable().put({ rid, heldAt: serviceNow(), ...stored }))
       keepCopying(copying().filter(([one]) => one !== rid))
     } catch (error) {
       console.warn('A file of an unsaved answer is not stored', error)

@@ -126,7 +126,8 @@ const validateCode = onVisit(rpc.ValidateCode, (visitor, request) => {
   const { service } = visitor
   const attempt = kept(attempts, service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
   const user = userNamed(service, attempt.name)
-  tryOnce(service, attempt.name, 'PHONE_CODE_EXPIRED', () => {
+  // A new code would be refused, too, until some minutes have passed.
+  tryOnce(service, attempt.name, 'CODE_WAIT', () => {
     checkCode(service, request.code)
     if (user) checkPassword(service, user.id, request.password)
   })

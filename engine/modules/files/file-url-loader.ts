@@ -10,8 +10,11 @@ const AT_ONCE = 50
 /** How long the service isn't asked again for a file that it doesn't give. */
 const ASK_AGAIN_MS = 60_000
 
-const FileUrl = struct('FileUrl', { fileId: i64(1), url: str(2), expiry: ms(3) })
+const FileUrl = struct('FileUrl', { fileId: i64(1), url: str(2), expiry: ms(3), asked: ms(4).opt })
 type FileUrl = Of<typeof FileUrl>
+
+/** Both times are by this device's clock: one that was asked for in the future is from before somebody set it right. */
+const holds = ({ asked = Number.POSITIVE_INFINITY, expiry }: FileUrl, now: number): boolean => asked <= now && now < expiry
 
 export interface FileUrlLoaderContext {
   readonly provider: JsStorageProvider
@@ -71,13 +74,13 @@ export class FileUrlLoader {
   /** Forgets old addresses: storage is small. */
   removeExpired(): void {
     const now = this.context.clock.now()
-    for (const { fileId, expiry } of [...this.store.values()]) if (expiry <= now) this.store.removeItem(fileId)
+    for (const record of [...this.store.values()]) if (!holds(record, now)) this.store.removeItem(record.fileId)
   }
 
   private known(fileId: bigint): string | null {
     const record = this.store.getValue(fileId)
     if (!record) return null
-    if (record.expiry > this.context.clock.now()) return record.url
+    if (holds(record, this.context.clock.now())) return record.url
     logDebug(TAG, `The address of #${fileId} has run out`)
     this.store.removeItem(fileId)
     return null
@@ -128,7 +131,7 @@ export class FileUrlLoader {
     const found = new Map<bigint, FileUrl>()
     for (const { fileId, url, timeout } of descriptions) {
       // An address that expires at once would be asked for again and again.
-      if (isWebUrl(url)) found.set(fileId, FileUrl({ fileId, url, expiry: now + Math.max(timeout * 1000, ASK_AGAIN_MS) }))
+      if (isWebUrl(url)) found.set(fileId, FileUrl({ fileId, url, expiry: now + Math.max(timeout * 1000, ASK_AGAIN_MS), asked: now }))
     }
     this.store.addOrUpdateItems([...found.values()])
     this.settle(batch, ({ location, resolve, reject }) => {

@@ -150,7 +150,12 @@ describe('addresses', () => {
     await clock.pass(6 * 3600_000 + 1000)
     expect(engine.modules.files.urls.get(fileId, accessHash)).toBeNull()
     await clock.pass(1000)
-    expect(engine.modules.files.urls.get(fileId, accessHash)).not.toBe(url)
+    const next = engine.modules.files.urls.get(fileId, accessHash)
+    expect(next).not.toBe(url)
+    // The clock was a day ahead, and somebody sets it right.
+    vi.spyOn(clock, 'now').mockReturnValue(clock.now() - 24 * 3600_000)
+    expect(engine.modules.files.urls.get(fileId, accessHash)).toBeNull()
+    vi.restoreAllMocks()
   })
 
   test('whoever names a file with a wrong key keeps nobody from the file', async () => {

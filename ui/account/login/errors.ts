@@ -13,6 +13,7 @@ const CODE = {
   EMAIL_CODE_INVALID: 'login.errors.codeInvalid',
   PASSWORD_INVALID: 'login.errors.passwordInvalid',
   PHONE_CODE_EXPIRED: 'login.errors.codeExpired',
+  CODE_WAIT: 'login.errors.codeWait',
   BRAND_DISABLED: 'login.errors.brandDisabled',
   GATE_ERROR: 'login.errors.gateError',
 }
