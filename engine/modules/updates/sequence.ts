@@ -28,7 +28,7 @@ export type SequenceMessage =
   | { readonly type: 'Box'; readonly box: Box }
   /** What is known may be old: the difference has to be loaded. */
   | { readonly type: 'Invalidate' }
-  /** The connection is back, or is another. A difference that is being loaded now holds all that was missed. */
+  /** The connection is back, or is another. A difference that is being asked for now holds all that was missed. */
   | { readonly type: 'Reconnected' }
   /** Applies an update between two others, whatever their numbers. */
   | { readonly type: 'ApplyNow'; readonly update: Update }
@@ -53,7 +53,9 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** Waits for a hole to close, or for the next attempt at a load that failed. */
   private timer: Cancellable | null = null
   private working = false
-  private loading = false
+  private asking = false
+  /** What comes after the difference that is being applied: the line needn't rest meanwhile. */
+  private ahead: { readonly seq: number; readonly state: Uint8Array; readonly answer: Promise<Difference> } | null = null
   /** An update could not be applied, so it is loaded once more. If it fails again it is left out. */
   private forgiving = false
   private failures = 0
@@ -74,7 +76,9 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       case 'Invalidate':
         return this.invalidate()
       case 'Reconnected':
-        return this.loading ? undefined : this.invalidate()
+        // It may be from before the break.
+        this.ahead = null
+        return this.asking ? undefined : this.invalidate()
       case 'ApplyNow':
         return new Promise<void>((done, failed) => {
           this.immediate.push({ update: message.update, done, failed })
@@ -187,7 +191,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
 
   private async load(): Promise<void> {
     this.mustLoad = false
-    this.loading = true
+    this.asking = true
     try {
       if (this.seq < 0) {
         logDebug(TAG, 'Loading fresh state...')
@@ -199,7 +203,8 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       } else {
         logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
         const start = this.now()
-        const difference = await this.request(GetDifference({ seq: this.seq, state: this.state ?? NO_STATE, optimizations }))
+        const difference = await this.turn(this.difference(this.seq, this.state ?? NO_STATE))
+        this.asking = false
         await this.applyDifference(difference, this.now() - start)
       }
       this.failures = 0
@@ -212,9 +217,16 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       this.mustLoad = true
       this.loadIn(ms)
     }
-    this.loading = false
+    this.asking = false
     this.loadedTo = this.seq
     if (!this.mustLoad) this.modules.globalState.isSyncing.change(false)
+  }
+
+  private difference(seq: number, state: Uint8Array): Promise<Difference> {
+    const { ahead } = this
+    this.ahead = null
+    if (ahead && ahead.seq === seq && equalBytes(ahead.state, state)) return ahead.answer
+    return this.modules.api.request(GetDifference({ seq, state, optimizations }))
   }
 
   private now(): number {
@@ -227,6 +239,13 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     const missed = difference.updates.map(readUpdate).filter((update) => update !== null)
     const times = `in ${loadingMs} ms, parsed in ${this.now() - start} ms`
     logDebug(TAG, `Difference loaded ${position(seq, state)} ${times}, userRefs: ${userRefs.length}, groupRefs: ${groupRefs.length}`)
+    const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
+    if (needMore && hasMoved) {
+      const answer = this.difference(seq, state ?? NO_STATE)
+      // Whoever takes it hears of a failure.
+      answer.catch(() => {})
+      this.ahead = { seq, state: state ?? NO_STATE, answer }
+    }
     const passOver = this.forgiving
     const onFailure = (failure: unknown) => {
       if (!passOver) throw failure
@@ -242,7 +261,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     }
     logDebug(TAG, `Difference applied in ${this.now() - start} ms`)
     this.forgiving = false
-    const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
     this.finish(seq, state)
     // Without this the same question would be asked again and again.
     if (needMore && !hasMoved) throw new Error('There is more, but the service gives nothing new')

@@ -152,6 +152,31 @@ describe('with a gateway', () => {
     expect(shown()).toBe('600')
   })
 
+  test('what comes next is asked for while the last is applied; it counts for nothing if the line was cut meanwhile', async () => {
+    engine.stop()
+    for (let n = 1; n <= 600; n++) title(`${n}`)
+    engine.restart()
+    const { api, events } = engine.modules
+    const request = api.request.bind(api)
+    const asked: (string | undefined)[] = []
+    vi.spyOn(api, 'request').mockImplementation(async (call, ...rest) => {
+      const answer = await request(call, ...rest)
+      if (call.$ !== 'GetDifference') return answer
+      asked.push(shown())
+      if (asked.length === 2) {
+        // Nobody here hears of it.
+        const deaf = onBox(() => false)
+        title('601')
+        deaf.mockRestore()
+        events.post({ type: 'connecting_state_changed', connecting: false })
+      }
+      return answer
+    })
+    await clock.pass(5000)
+    expect(asked[1]).toBe('0')
+    expect(shown()).toBe('601')
+  })
+
   test('a change that fails is loaded again; one that always fails is passed over, and no other with it', async () => {
     const { groups } = engine.modules
     const apply = groups.applyUpdate.bind(groups)
