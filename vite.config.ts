@@ -42,7 +42,7 @@ const RTL: readonly string[] = ['fa', 'ar']
 const { appName: brandName, messages } = { fa: brand.i18n.farsi, en: brand.i18n.english, ar: brand.i18n.arabic, tr: brand.i18n.turkish }[
   brand.defaultLanguage
 ]
-const { about } = (messages as { modals: { about: { about: string } } }).modals.about
+const about = (messages as { modals?: { about?: { about?: string } } }).modals?.about?.about ?? ''
 
 /** What a browser shows of the program before it runs, and where it is installed. */
 const brandedPage: Plugin = {
