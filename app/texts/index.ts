@@ -4,7 +4,18 @@ import { getWhitebrandValues } from '../brand'
 import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
-export { dateText, dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, isKeptDay, keptDay, toJalali } from './dates'
+export {
+  dateText,
+  dayChangeLabels,
+  dayHere,
+  formatDate,
+  formatDateByLocale,
+  isJalali,
+  isKeptDay,
+  JALALI_MONTHS,
+  keptDay,
+  toJalali,
+} from './dates'
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export {
   capital,

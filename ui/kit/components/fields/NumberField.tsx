@@ -42,6 +42,15 @@ function added(before: string, after: string): string {
   return after.slice(start, after.length - end)
 }
 
+/** As office programs write amounts: "1,250,000 Toman", also where that stands behind the field. Another currency stays, and is refused. */
+const withoutUnit = (text: string, unit: unknown): string =>
+  typeof unit === 'string' && text.trimEnd().toLowerCase().endsWith(unit.toLowerCase())
+    ? text.trimEnd().slice(0, -unit.length).trimEnd()
+    : text
+
+/** "500.00" is a whole number. "500.000" may be five hundred thousand. */
+const whole = (number: string): string => number.replace(/\.00?$/, '')
+
 /**
  * For amounts. It never changes what was typed into another number: what can't be read as one stays as it is, with a message, and no
  * form around it is sent. Numbers are handed out as Latin text, which no length can round.
@@ -56,10 +65,12 @@ export function NumberField({ groupBy, stored, decimals = 0, maxDigits, most, ..
   const shown = text ?? grouped(value)
   const { group, decimal } = numberSigns()
 
-  const take = (next: string) => {
+  const take = (written: string) => {
+    const next = withoutUnit(written, props.unit)
     // The field's own separators stand anywhere once a digit came between them or went.
     const isOwn = text === null && isNumber(value) && /^\d*$/.test(latinDigits(added(shown, next)))
-    const number = readNumber(isOwn ? next.replaceAll(group, '') : next) ?? next
+    const read = readNumber(isOwn ? next.replaceAll(group, '') : next) ?? next
+    const number = decimals === 0 ? whole(read) : read
     const latin = latinDigits(next)
     const digits = latin.replaceAll(group, '').replace(decimal, '')
     const isPlain = !/\D$/.test(latin) && /^\d*$/.test(digits) && latin.replaceAll(group, '').replace(decimal, '.') === number

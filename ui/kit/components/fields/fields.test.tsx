@@ -48,7 +48,7 @@ const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number
         sent()
       }}
     >
-      <NumberField label="Amount" value={value} onChange={take} groupBy={3} stored={stored} {...limits} />
+      <NumberField label="Amount" value={value} onChange={take} groupBy={3} unit="Toman" aria-label="Amount" stored={stored} {...limits} />
     </form>
   )
 }
@@ -110,6 +110,11 @@ describe('numbers', () => {
     ['en', '1,250', '1,250', '1250'],
     ['en', '12.500.000', '12,500,000', '12500000'],
     ['fa', '۱۲.۵۰۰.۰۰۰', '۱۲٬۵۰۰٬۰۰۰', '12500000'],
+    ['en', '1,250,000.00', '1,250,000', '1250000'],
+    ['en', '1,250,000 toman', '1,250,000', '1250000'],
+    ['en', '1,250,000 Rial', '1,250,000 Rial', null],
+    // It may be five hundred thousand.
+    ['en', '500.000', '500.000', null],
     ['en', '1500.50', '1,500.50', null],
     ['fa', '۱۲۳۴٫۵۶', '۱٬۲۳۴٫۵۶', null],
     ['tr', '12,5', '12,5', null],

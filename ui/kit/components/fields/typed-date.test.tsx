@@ -207,6 +207,30 @@ test.each([
   expect(shown()).toBe(expected)
 })
 
+test.each([
+  ['en', 'day', '15 March 2026', '15/03/2026'],
+  ['en', 'day', 'March 5, 2026', '05/03/2026'],
+  ['en', 'day', '15-Mar-26', '15/03/2026'],
+  ['en', 'day', '۲۴ اسفند ۱۴۰۴', '15/03/2026'],
+  ['en', 'moment', 'Sunday, 15 March 2026, 09:30', '15/03/2026   09:30'],
+  ['fa', 'day', '۲۴ اسفند ۱۴۰۴', '1404/12/24'],
+  ['fa', 'day', '24 اسفند 04', '1404/12/24'],
+  ['fa', 'day', '15-Mar-26', '1404/12/24'],
+  ['tr', 'day', '15 Ağustos 2026 Cumartesi', '15.08.2026'],
+  ['ar', 'day', '١٥ مارس ٢٠٢٦', '2026/03/15'],
+])('in "%s" a pasted %s "%s" is %s', (language, kind, pasted, expected) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  for (const at of [null, BEFORE]) {
+    show(<Day at={at} hasTime={kind === 'moment'} />)
+    field().focus()
+    field().select()
+    fireEvent.change(field(), { target: { value: pasted } })
+    leave()
+    expect(shown()).toBe(expected)
+    cleanup()
+  }
+})
+
 test('digits typed over another part than the chosen one stay there', () => {
   localStorage.setItem(LANGUAGE_KEY, 'fa')
   show(<Day at={BEFORE} hasTime />)

@@ -1,5 +1,6 @@
 import { CalendarDate, GregorianCalendar, getLocalTimeZone, PersianCalendar, toCalendar, today } from '@internationalized/date'
-import { getLanguage, isJalali, isRtl, latinDigits, localizeDigits } from '../../../../app/texts'
+import { searchText } from '../../../../api/search'
+import { getLanguage, isJalali, isRtl, JALALI_MONTHS, latinDigits, localizeDigits } from '../../../../app/texts'
 
 // How a date or time is read that somebody types: from any of its parts on, year first or day first, with any digits and signs.
 
@@ -137,14 +138,14 @@ function readHalf(typed: string, { order }: Format): Parts | null {
   return own.day && (isNear(own) || !isNear(other)) ? own : other
 }
 
-const calendarOf = () => (isJalali() ? new PersianCalendar() : new GregorianCalendar())
-const presentYear = () => toCalendar(today(getLocalTimeZone()), calendarOf()).year
+const calendarOf = (isPersian = isJalali()) => (isPersian ? new PersianCalendar() : new GregorianCalendar())
+const presentYear = (isPersian?: boolean) => toCalendar(today(getLocalTimeZone()), calendarOf(isPersian)).year
 const YEARS_AHEAD = 20
 
 /** "05" is 1405, and "84" 1384: a year of two digits is the nearest one that isn't far ahead. */
-function yearOf(digits: string): number {
+function yearOf(digits: string, isPersian?: boolean): number {
   if (digits.length > 2) return Number(digits)
-  const present = presentYear()
+  const present = presentYear(isPersian)
   const year = present - (present % 100) + Number(digits)
   return year > present + YEARS_AHEAD ? year - 100 : year
 }
@@ -280,9 +281,39 @@ export function finishedParts(typing: Typing, format: Format): Parts | null {
   return missing(all, format.order).length === 0 ? all : null
 }
 
+/** What months are called here, in English and in the language of the page, in full and cut short. */
+function monthNames(): Map<string, [number: number, isPersian: boolean]> {
+  const names = new Map(JALALI_MONTHS.map((name, index) => [searchText(name), [index + 1, true]]))
+  for (const language of ['en', getLanguage()])
+    for (const month of ['long', 'short'] as const) {
+      const format = new Intl.DateTimeFormat(`${language}-u-ca-gregory`, { month })
+      for (let index = 0; index < 12; index++) names.set(searchText(format.format(new Date(2026, index, 15))), [index + 1, false])
+    }
+  return names as Map<string, [number, boolean]>
+}
+
+/** "15-Mar-26" and "March 15, 2026" as "15/3/2026": office programs write so, and pages, too. */
+function withoutNames(text: string): string {
+  const words = [...text.matchAll(/[\p{L}\p{M}]{2,}/gu)]
+  if (words.length === 0 || !/\d/.test(text)) return text
+  const names = monthNames()
+  for (const { 0: word, index } of words) {
+    const [month, isPersian] = names.get(searchText(word)) ?? []
+    if (!month) continue
+    const [before, after] = [text.slice(0, index), text.slice(index + word.length)]
+    const [day, rest] = /\d/.test(before) ? [before, after] : [/\d+/.exec(after)?.[0] ?? '', after.replace(/\d+/, '')]
+    // The year is one of the name's calendar, not of the page's.
+    const year = rest.replace(/^\D*(\d+)/, (_, digits) => String(yearOf(digits, isPersian)))
+    return `${day.replace(/\D+$/, '')}/${month}/${year}`
+  }
+  return text
+}
+
 /** Signs as people write them, without what can't be seen. */
-export const plain = (text: string): string =>
-  latinDigits(text)
-    .replace(/[\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
-    .replace(/٫/g, '.')
-    .replace(/،/g, ',')
+const plain = (text: string): string =>
+  withoutNames(
+    latinDigits(text)
+      .replace(/[\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+      .replace(/٫/g, '.')
+      .replace(/،/g, ','),
+  )
