@@ -1,4 +1,5 @@
 import { getWhitebrandValues } from '../../../app/brand'
+import { withoutMarks } from '../../kit/text/marks'
 import { findEntities } from './entities'
 
 const hostOf = (address: string): string | null => (URL.canParse(address) ? new URL(address).host : null)
@@ -24,10 +25,6 @@ export function opensHere(target: string): boolean {
   if (host === location.host) return new URL(target).pathname === location.pathname && /^[^#]*#\/(im|join)(\/|$)/.test(target)
   return host !== null && host === hostOf(joinEndpoint)
 }
-
-// Marks that turn the reading direction, and characters without a width: in an address they only make it look like another one.
-const MARKS = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g
-export const withoutMarks = (address: string): string => address.replace(MARKS, '')
 
 const SCRIPTS = [
   /\p{Script=Latin}/u,

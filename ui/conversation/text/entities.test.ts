@@ -43,6 +43,7 @@ test('one text names no more people than the service can be asked for', () => {
 describe('web addresses', () => {
   test.each<[string, string[]]>([
     ['see example.com/x?y=1 now', ['example.com/x?y=1']],
+    ['see <https://example.com/a>.', ['https://example.com/a']],
     ['https://example.com', ['https://example.com']],
     ['a.b readme.md foo.pyx 3.14 v1.2.3', ['readme.md']],
     ['//cdn.example.co.uk:8080/a"b', ['//cdn.example.co.uk:8080/a']],

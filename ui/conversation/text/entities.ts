@@ -101,7 +101,7 @@ const HOST_HERE = new RegExp(HOST_PART, 'y')
 /** Names inside a company end as they like. Behind a scheme they are addresses all the same. */
 const INNER_HOST = /(?<=https?:\/\/)(?![^\s/]*(?:@|:\/\/))[a-z\d](?:[a-z\d._-]*[a-z\d])?/y
 const EMAIL = /(?<![a-z\d._%+-])[a-z\d._%+-]+@[a-z\d\u00A1-\uFFFF.-]*[a-z\d\u00A1-\uFFFF]/i
-const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
+const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"<>]*)?/y
 
 function* findUrls(text: string): Generator<TextEntity> {
   if (!/\.|localhost|:\/\//.test(text)) return

@@ -3,6 +3,7 @@ import { withoutHeaps } from '../../../../api/limits'
 import { latinDigits } from '../../../../app/texts'
 import { useGrowth } from '../../hooks/growth'
 import { EyeIcon, EyeOffIcon } from '../../icons'
+import { withoutMarks } from '../../text/marks'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { IconButton } from '../IconButton'
@@ -75,8 +76,9 @@ export function TextField({
     hint: hasRefused ? (refusedText ?? text('lettersNotHere')) : props.hint,
   })
   const { composed, events } = useComposition((input, isComposing) => {
-    // Persian and Arabic keyboards have digits of their own, which no address or code knows. A password is what was typed.
-    const typed = isLatin && type !== 'password' ? latinDigits(input.value) : input.value
+    // Persian and Arabic keyboards have digits of their own, which no address or code knows; and what is copied from a text that runs from
+    // right to left brings marks along. A password is what was typed.
+    const typed = isLatin && type !== 'password' ? withoutMarks(latinDigits(input.value)) : input.value
     const kept = allowed ? [...typed].filter((character) => allowed.test(character)).join('') : typed
     setRefused(kept !== typed)
     if (kept !== input.value && !isComposing) replaceTyped(input, kept)
