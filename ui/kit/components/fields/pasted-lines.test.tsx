@@ -6,6 +6,7 @@ import { pastedLines } from './pasted-lines'
 test.each([
   ['a column of a spreadsheet', '', 'نان\r\nپنیر\r\n', ['نان', 'پنیر']],
   ['into what is written', 'Buy |now', ' milk\n\n tea ', ['Buy  milk', 'tea now']],
+  ['a list', '', '•\tChairs\no\tfour of them\n- Tea\n☐ -5 degrees', ['Chairs', 'four of them', 'Tea', '-5 degrees']],
   ['a single line', 'Buy |', 'milk\n', null],
 ])('pasted lines become entries: %s', (_, written, pasted, entries) => {
   const take = vi.fn()

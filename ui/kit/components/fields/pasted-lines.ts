@@ -14,4 +14,7 @@ export const pastedLines =
     take(entriesOf(value.slice(0, selectionStart ?? value.length) + pasted + value.slice(selectionEnd ?? value.length)))
   }
 
-const entriesOf = (text: string): string[] => text.split(/[\r\n\u2028\u2029]+/).flatMap((line) => line.trim() || [])
+/** What stands before the entries of a list. Word processors have letters of symbol fonts there, with a tab behind them. */
+const BULLET = /^(?:[•·‣⁃◦▪▫●○■□☐☑☒✓✔–—*-](?:\s+|$)|[oqvØü§]\t\s*)/
+
+const entriesOf = (text: string): string[] => text.split(/[\r\n\u2028\u2029]+/).flatMap((line) => line.trim().replace(BULLET, '') || [])
