@@ -1,4 +1,6 @@
 import { Api } from '../../api'
+import { copyText } from '../../app/clipboard'
+import { tell } from '../../app/notices'
 import { allows } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { createValue, useSelected } from '../../app/state'
@@ -99,4 +101,9 @@ export const hasFilters = ({ text: _, ...filters }: Filters): boolean =>
 
 /** Copied tasks, to be pasted into a list of any project. */
 export const CopiedStore = createValue<readonly CompiledTask[]>([])
-export const copyTasks = (tasks: readonly CompiledTask[]): void => CopiedStore.set(tasks)
+
+/** Elsewhere their titles are pasted, a line each. */
+export async function copyTasks(tasks: readonly CompiledTask[]): Promise<void> {
+  CopiedStore.set(tasks)
+  if (await copyText(tasks.map(({ title }) => title).join('\n'))) tell('contextmenu.projectList.copied')
+}

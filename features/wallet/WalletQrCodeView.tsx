@@ -3,9 +3,10 @@ import { QRCodeSVG } from 'qrcode.react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../api'
 import { useOnline } from '../../app/account/online'
+import { copyText } from '../../app/clipboard'
 import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
 import { Button } from '../../ui/kit/components/Button'
-import { showSnackBar } from '../../ui/kit/components/SnackBar'
 import { Spinner } from '../../ui/kit/components/Spinner'
 import { useOwner } from './accounts'
 
@@ -32,14 +33,11 @@ export function WalletQrCodeView({ account: { currencyCode, tenantCode } }: { ac
   }
   if (owner.isError || tenants.isError || code.isError) return null
   if (!code.data) return isOnline && <Spinner className="my-16 size-6 text-typo-secondary" />
-  const copy = async () => {
-    await navigator.clipboard.writeText(code.data)
-    showSnackBar({ text: intl.formatMessage({ id: 'contextmenu.projectList.copied' }) })
-  }
+  const copy = async () => (await copyText(code.data)) && tell('contextmenu.projectList.copied')
   return (
     <button
       type="button"
-      onClick={() => void copy().catch((error) => console.warn('The code was not copied', error))}
+      onClick={() => void copy()}
       className="flex flex-col items-center gap-2 rounded-2xl p-2 text-typo-secondary text-xs"
       data-testid="wallet-qr-code"
     >

@@ -20,7 +20,6 @@ import { addTask, attempt } from '../writes'
 import { type Dragged, scrollAtEdge, useDragSource, useDropTarget } from './drag'
 import { type Moves, MovesContext } from './moves'
 import { TaskCard } from './TaskCard'
-import { tellCopied } from './task-commands'
 
 /** The lane of tasks whose list is gone. */
 export const TEMPORARY_LANE_ID = '1'
@@ -113,9 +112,8 @@ export function ProjectListColumn(props: LaneProps) {
   const drag = useDragSource({ kind: 'list', rid }, isAdmin && !inArchive && !isTemporary)
 
   const copyChosen = () => {
-    copyTasks(shown.filter(({ rid }) => chosen?.has(rid)))
+    void copyTasks(shown.filter(({ rid }) => chosen?.has(rid)))
     setChosen(null)
-    tellCopied()
   }
   return (
     <section

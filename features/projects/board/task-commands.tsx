@@ -3,16 +3,12 @@ import { MessagesDB } from '../../../app/messages/database'
 import { toUiMessage } from '../../../app/messages/message'
 import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { formatText } from '../../../app/texts'
 import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
-import { showSnackBar } from '../../../ui/kit/components/SnackBar'
 import { deleteTask } from '../deleting'
 import { type CompiledTask, STORED_STATUSES, type TaskRights } from '../model'
 import { copyTasks } from '../view'
 import { archive, attempt, updateTask } from '../writes'
 import { StatusIcon } from './TaskStatusChip'
-
-export const tellCopied = (): void => void showSnackBar({ text: formatText('contextmenu.projectList.copied'), duration: 2000 })
 
 /** What can be done with a task from its card. */
 export function taskCommands(
@@ -28,10 +24,7 @@ export function taskCommands(
     {
       textId: 'modals.task.copyTask',
       icon: 'Copy',
-      run() {
-        copyTasks([task])
-        tellCopied()
-      },
+      run: () => void copyTasks([task]),
     },
     ...(rights.canChangeStatus && !isAccepted
       ? STORED_STATUSES.map(

@@ -7,6 +7,7 @@ import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBlank } from '../../../app/chat/message-list'
+import { copyText } from '../../../app/clipboard'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
@@ -83,11 +84,7 @@ function Unsent() {
   const isTouch = useIsTouch()
   const words = useSelected(useChat().compose, ({ text, editText, editMessage }) => (editMessage ? editText : text))
   if (!words) return null
-  const copy = () =>
-    navigator.clipboard.writeText(words).then(
-      () => tell('contextmenu.projectList.copied'),
-      () => tell('common.simpleError'),
-    )
+  const copy = async () => (await copyText(words)) && tell('contextmenu.projectList.copied')
   return (
     <div className="flex items-end gap-1 border-dividerBorder border-t ps-4 pe-2 py-1.5">
       <Field value={words} readOnly autoFocus={!isTouch} aria-label={intl.formatMessage({ id: 'message.notSent' })} />

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api, type JsError } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
+import { copyText } from '../../../app/clipboard'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
@@ -27,15 +28,7 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
   const { data: url, error, refetch } = useQuery<string, Partial<JsError>>({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })
   const isRefused = error?.tag === 'NO_PERMISSION'
 
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(url!)
-      tell('invite.byLink.isLinkCopied')
-    } catch (error) {
-      console.error('The link was not copied', error)
-      tell('common.simpleError')
-    }
-  }
+  const copy = async () => (await copyText(url!)) && tell('invite.byLink.isLinkCopied')
   const revoke = async () => {
     if (!(await ask('invite.byLink.confirmRevoke', { answerId: 'invite.byLink.revoke' }))) return
     await save(async () => {
