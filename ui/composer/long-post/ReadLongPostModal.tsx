@@ -45,7 +45,7 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
         </IconButton>
       }
     >
-      <article className="mx-auto w-full max-w-[68ch] pb-8">
+      <article data-formatted="" className="mx-auto w-full max-w-[68ch] pb-8">
         <h1 dir="auto" className="mt-2 font-bold text-2xl text-typo-primary leading-10 [overflow-wrap:anywhere]">
           <EmojiText text={title} />
         </h1>

@@ -8,7 +8,7 @@ import { useKitTexts } from '../../kit/texts'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type MessageItemProps } from '../row/MessageItem'
 import { DateDivider, OfflineNotice, SafeChatNotice, UnreadDivider } from './dividers'
-import { useSpoken } from './spoken'
+import { useSpoken, writerOf } from './spoken'
 
 interface ListRowProps extends MessageItemProps {
   /** Nothing was written before it, or nothing that can be had now. */
@@ -32,6 +32,7 @@ export const ListRow = memo(function ListRow({ above, unreadLine, day, isTurn, m
   return (
     <div
       data-rid={message.rid}
+      data-writer={message.content.content === 'service' ? undefined : writerOf(message, item.group)}
       role="listitem"
       aria-label={commaText([
         day,

@@ -6,7 +6,7 @@ import { LockIcon } from '../../kit/icons'
 const PILL = 'rounded-full bg-black/55 px-3 text-white text-xs leading-6'
 
 export const DateDivider = ({ label }: { label: string }) => (
-  <div className="flex justify-center py-2" data-testid="day-divider">
+  <div data-uncopied="" className="flex justify-center py-2" data-testid="day-divider">
     <span className={cx(PILL, 'font-medium')}>{label}</span>
   </div>
 )
@@ -16,6 +16,7 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
   const intl = useIntl()
   return (
     <div
+      data-uncopied=""
       data-testid={isShown ? 'unread-divider' : undefined}
       aria-hidden={!isShown}
       className={cx(
@@ -32,7 +33,7 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
 export function OfflineNotice() {
   const intl = useIntl()
   return (
-    <div className="flex justify-center pt-4 pb-2" data-testid="older-offline">
+    <div data-uncopied="" className="flex justify-center pt-4 pb-2" data-testid="older-offline">
       <span className={PILL}>{intl.formatMessage({ id: 'message.olderOffline' })}</span>
     </div>
   )
@@ -42,7 +43,7 @@ export function OfflineNotice() {
 export function SafeChatNotice() {
   const intl = useIntl()
   return (
-    <div className="flex justify-center pt-4 pb-2" data-testid="safe-notice">
+    <div data-uncopied="" className="flex justify-center pt-4 pb-2" data-testid="safe-notice">
       <span className="flex items-center gap-1.5 rounded-full bg-success px-3 text-success-contrastText text-xs leading-6 [--icon-color:var(--color-success-contrast-text)]">
         <LockIcon className="w-3.5" />
         {intl.formatMessage({ id: 'message.safe' })}

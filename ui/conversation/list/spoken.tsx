@@ -23,7 +23,7 @@ const SAY_EVERY = 500
 const join = (parts: readonly (string | false | null | undefined)[]) => commaText(parts)
 
 /** Who the screen names as its writer: in a channel that is the channel. */
-const writer = ({ sender }: UiMessage, group: JsGroup | null) => (group?.type === 'channel' ? group.name : sender.title)
+export const writerOf = ({ sender }: UiMessage, group: JsGroup | null) => (group?.type === 'channel' ? group.name : sender.title)
 
 /** A message as a screen reader says it: who, what, when and how far it got. */
 export function useSpoken(): (message: UiMessage, state: MessageState, group: JsGroup | null) => string {
@@ -35,7 +35,7 @@ export function useSpoken(): (message: UiMessage, state: MessageState, group: Js
     if (content.content === 'service') return content.text
     const reached = state === 'error' ? text('message.notSent') : STATES[state] && kitText(STATES[state])
     return join([
-      isOut ? text('you') : writer(message, group),
+      isOut ? text('you') : writerOf(message, group),
       summarizePinned(content, text),
       date,
       updateDate !== null && text('message.edited'),
@@ -61,7 +61,7 @@ export function NewMessages({ messages, group }: { messages: readonly UiMessage[
       .map((message) => {
         const text = summarizePinned(message.content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)
         // What the program says of somebody names them already.
-        return message.content.content === 'service' ? text : `${writer(message, group)}: ${text}`
+        return message.content.content === 'service' ? text : `${writerOf(message, group)}: ${text}`
       })
     if (said.length > 0 && live.current) live.current.textContent = said.join('\n')
   }

@@ -65,7 +65,9 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
     event.stopPropagation()
     // A finger that rests selects; only its tap opens the menu.
     if (isCompact && event.type === 'contextmenu' && (event.nativeEvent as PointerEvent).pointerType === 'touch') return
-    const link = (event.target as Element).closest('a, [data-link]')?.textContent ?? undefined
+    const place = (event.target as Element).closest<HTMLElement>('a, [data-link]')
+    // Behind other words, the address is what somebody wants to copy.
+    const link = place?.dataset.link ?? place?.textContent ?? undefined
     actions.openMenu(message, { x: event.clientX, y: event.clientY }, link)
   }
   const select = (event: MouseEvent) => {
@@ -299,6 +301,7 @@ function SenderName({ message, group, actions, isCompact }: MessageItemProps) {
   return (
     <button
       type="button"
+      data-uncopied=""
       // A finger aims at the bubble, whose menu it would miss; the picture beside it leads to the person. Browsers give the taps on a
       // disabled button, and those near it, to nobody.
       disabled={isChannel || isCompact}

@@ -14,6 +14,7 @@ export function Quote({ quote, onOpen }: { quote: UiQuote; onOpen: () => void })
     <button
       type="button"
       data-testid="quote"
+      data-uncopied=""
       disabled={quote.isRemoved || !quote.content}
       onClick={(event) => {
         event.stopPropagation()

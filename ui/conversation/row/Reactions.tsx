@@ -19,7 +19,7 @@ export function Reactions({
   const shown = message.reactions.filter(({ reaction, uids }) => knownReaction(reaction) && uids.length > 0)
   if (shown.length === 0) return null
   return (
-    <div className="mt-1 flex flex-wrap justify-end gap-1">
+    <div data-uncopied="" className="mt-1 flex flex-wrap justify-end gap-1">
       {shown.map((given) => (
         <button
           key={given.reaction}

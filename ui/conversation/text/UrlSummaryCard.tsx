@@ -25,7 +25,7 @@ function PageCard({ address }: { address: string }) {
     }
   }, [address])
   return (
-    <div ref={place} className="min-h-px">
+    <div ref={place} data-uncopied="" className="min-h-px">
       {preview && (
         <EntityLink address={address}>
           <span

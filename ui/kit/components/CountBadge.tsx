@@ -23,7 +23,7 @@ export function CountBadge({
     <span
       {...(label && { role: 'img', 'aria-label': label })}
       className={cx(
-        'inline-flex h-5 min-w-5 shrink-0 items-center justify-center rounded-full px-1.5 font-medium text-xs leading-none forced-colors:border',
+        'inline-flex h-5 min-w-5 shrink-0 select-none items-center justify-center rounded-full px-1.5 font-medium text-xs leading-none forced-colors:border',
         isMuted ? 'bg-background-backgroundDark text-typo-secondary' : 'bg-primary text-primary-contrastText',
         className,
       )}

@@ -59,6 +59,7 @@ export function DataTable<Row>({
       <div className="flex min-h-0 flex-1 flex-col" style={{ minWidth: `${minWidth / 16}rem` }}>
         {/* The rows always have a bar beside them, drawn or not: so the titles know where their columns stand. */}
         <div
+          data-cells=""
           className="grid h-10 shrink-0 items-center gap-4 border-dividerBorder border-b ps-4 pe-[calc(1rem+var(--scrollbar-width,0px))] font-medium text-typo-secondary text-xs"
           style={grid}
         >
@@ -106,13 +107,21 @@ export function DataTable<Row>({
                   {column.render(row)}
                 </span>
               ))
-              const look = 'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary'
+              // Firefox marks no words on a button by itself.
+              const look =
+                'grid h-full w-full items-center gap-4 border-divider border-b px-4 select-text text-start text-sm text-typo-primary'
               return onOpen ? (
-                <button type="button" onClick={() => onOpen(row)} className={cx(look, 'hover:bg-background-backgroundLight')} style={grid}>
+                <button
+                  type="button"
+                  data-cells=""
+                  onClick={() => onOpen(row)}
+                  className={cx(look, 'hover:bg-background-backgroundLight')}
+                  style={grid}
+                >
                   {cells}
                 </button>
               ) : (
-                <div className={look} style={grid}>
+                <div data-cells="" className={look} style={grid}>
                   {cells}
                 </div>
               )

@@ -1,4 +1,5 @@
 import { followBack, followLeaving } from '../hooks/layers'
+import { followCopying } from './copying'
 import { followEarlyKeys, isEarly } from './early-keys'
 import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
@@ -37,6 +38,7 @@ export function listenToPage(): () => void {
     followKeyboard, // knows where the keyboard was
     followPresses, // ends a press that was kept
     followTyping, // undoes what was typed
+    followCopying, // copies words, not pieces of the page
     followScrolling, // scrolls text that takes no focus
     keepReadingPlace, // where the browser doesn't
   ]
