@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup } from '../../../api'
 import { emptyList } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
@@ -44,6 +44,8 @@ test.each([
   ['one that the service refused', names({ ...message(text, ME), state: 'error' }), 'copy forward delete'],
   ['a clicked link', names(message(text), { link: 'a.ir' }), 'reply copy copyLink forward delete'],
   ['a photo', names(message({ content: 'photo', fileUrl: 'https://x/1' })), 'reply save forward delete'],
+  ['a photo with words', names(message({ content: 'photo', fileUrl: '', caption: text })), 'reply copy forward delete'],
+  ['a contact', names(message({ content: 'contact', phones: ['98912'], emails: [] }), { link: '98912' }), 'reply copy forward delete'],
   ['a document in a browser', names(message({ content: 'document', fileUrl: 'https://x/1' })), 'reply forward delete'],
   ['where one only reads', names(message(text), { canWrite: false }), 'copy forward delete'],
   ['for who runs the group', names(message(text), { peer: TEAM, group: admin }), 'reply copy pinMessage colorSelect forward delete'],
@@ -66,4 +68,21 @@ test.each([
   ['something that happened', names(message({ content: 'service', text: 'joined' })), 'delete'],
 ])('%s', (_, found, expected) => {
   expect(found).toBe(expected)
+})
+
+test('with several selected, all of them are copied in their order, each below its writer', async () => {
+  const writeText = vi.fn(async () => {})
+  Object.defineProperty(navigator, 'clipboard', { configurable: true, value: { writeText } })
+  const said = (title: string, words: string, sortDate: number) => {
+    const one = message({ content: 'text', text: words })
+    return { peer: ANNA, message: { ...one, sortDate, sender: { ...one.sender, title } } }
+  }
+  const selected = [said('Sara', "I'll help", 2), said('Daniel', 'Who comes?', 1)]
+  const clearSelected = vi.fn()
+  const chat = { target: () => ({ peer: ANNA }), messages: { getState: () => ({ ...emptyList, selected }) }, clearSelected }
+  const place = { message: selected[0]!.message, chat: chat as unknown as MessagePlace['chat'], group: null, canWrite: true }
+  const copy = messageActions(place).find((command) => command && command.icon === 'Copy')
+  if (copy) copy.run(document.body)
+  expect(writeText).toHaveBeenCalledWith("Daniel:\nWho comes?\n\nSara:\nI'll help")
+  expect(clearSelected).toHaveBeenCalled()
 })

@@ -2,18 +2,24 @@ import { Api, type JsGroup, type JsStickerPack } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
 import { mayChangeAnswers } from '../../../api/group-rules'
 import type { Chat } from '../../../app/chat/chat'
+import { copyText } from '../../../app/clipboard'
 import { featureOf } from '../../../app/features/registry'
 import { isDesktop } from '../../../app/host'
 import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
 import { isPart } from '../../../app/messages/talk'
-import { openModal } from '../../../app/modals'
+import { openModal, type SelectedMessage } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { request } from '../../../app/own-requests'
 import { setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { formatText } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { inTurns } from '../../kit/page/copying'
+import { callable } from '../content/cards/people-and-places'
+import { summarize } from '../content/summary'
+import { writerOf } from '../list/spoken'
 import { download } from '../media/downloads'
-import { isBare } from '../row/look'
+import { captionOf, isBare } from '../row/look'
 
 export interface MessagePlace {
   message: UiMessage
@@ -51,6 +57,23 @@ export function canDelete(message: UiMessage, peer: UiPeer): boolean {
   return Boolean(isShared || group?.canEditAdmins)
 }
 
+/** What its "Copy" takes: the words, or the numbers and addresses of a contact. */
+const wordsOf = ({ content }: UiMessage): string =>
+  content.content === 'text'
+    ? content.text
+    : content.content === 'contact'
+      ? [...content.phones.map(callable), ...content.emails].join('\n')
+      : captionOf(content)
+
+/** In the order of the conversation. What has no words is named. */
+const textOfAll = (selected: readonly SelectedMessage[], group: JsGroup | null): string =>
+  inTurns(
+    selected
+      .map(({ message }) => message)
+      .sort((one, other) => one.sortDate - other.sortDate)
+      .map((message) => ({ writer: writerOf(message, group), words: wordsOf(message) || summarize(message.content, formatText) })),
+  )
+
 const failed = (error: unknown) => {
   console.error('A message action was refused', error)
   tell('message.notSent')
@@ -83,12 +106,14 @@ export function messageActions({
   }
   if (content.content === 'service' || content.content === 'servicegroupact') return [remove]
 
-  const copy = (text: string) => () => void navigator.clipboard.writeText(text).catch(failed)
   const itemEditor = content.content === 'json' ? featureOf(group?.type)?.editors?.[content.dataType]?.dialog : undefined
   // One that was refused is on this device alone: it can be copied, sent on or deleted.
   const isSent = message.state !== 'error'
   const isFixed = isSettled(message, group)
   const { selected } = chat.messages.getState()
+  // Then the menu of any message is about all of them.
+  const hasSeveral = selected.length > 1
+  const words = wordsOf(message)
   const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
   const isPinned = pinned.includes(message.rid)
   const canPin = isSent && !parentId && isGroup && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
@@ -122,8 +147,18 @@ export function messageActions({
         testId: 'message-edit',
         run: () => openModal(itemEditor, { peer, rid: message.rid }),
       },
-    content.content === 'text' && { textId: 'contextmenu.messageItem.copy', icon: 'Copy', run: copy(content.text) },
-    content.content === 'text' && link !== undefined && { textId: 'contextmenu.messageItem.copyLink', icon: 'Link', run: copy(link) },
+    (hasSeveral || words !== '') && {
+      textId: 'contextmenu.messageItem.copy',
+      icon: 'Copy',
+      run() {
+        // Of a contact, the number that was pressed.
+        void copyText(hasSeveral ? textOfAll(selected, group) : (content.content === 'contact' && link) || words)
+        if (hasSeveral) chat.clearSelected()
+      },
+    },
+    content.content !== 'contact' &&
+      words !== '' &&
+      link !== undefined && { textId: 'contextmenu.messageItem.copyLink', icon: 'Link', run: () => void copyText(link) },
     content.content === 'photo' &&
       content.fileUrl !== '' && {
         textId: 'image.save',
@@ -161,8 +196,7 @@ export function messageActions({
       icon: 'Forward',
       testId: 'message-forward',
       run: () => {
-        // With several selected, the menu of any message is about all of them.
-        openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
+        openModal('forward', { selectedMessages: hasSeveral ? selected : [{ message, peer }] })
         chat.clearSelected()
       },
     },

@@ -21,7 +21,7 @@ const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${b
 const MOST_LINKS = 50
 
 /** Accounts keep their numbers without the sign that tells a phone of the country in them. */
-const callable = (phone: string): string => (/^[1-9]\d{10,}$/.test(phone) ? `+${phone}` : phone)
+export const callable = (phone: string): string => (/^[1-9]\d{10,}$/.test(phone) ? `+${phone}` : phone)
 
 export function ContactMessageView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
   const intl = useIntl()
