@@ -3,7 +3,8 @@ import { isDesktop, isOpenable, openLink } from '../../../app/host'
 import { ask } from '../../../app/modals'
 import { opensHere, rewriteLinkAddress, unnamedHost } from './address'
 
-const LOOK = 'text-(--link) decoration-1 underline-offset-4 [unicode-bidi:isolate] hover:underline'
+// Firefox marks no words on buttons by itself, and would leave them out of what is copied.
+const LOOK = 'select-text text-(--link) decoration-1 underline-offset-4 [unicode-bidi:isolate] hover:underline'
 
 /**
  * An address in a text, or behind `words` of its writer. Where these read as an address of another host than it leads to, it asks first.

@@ -26,7 +26,7 @@ export function MentionChip({ name, children }: { name: string; children: ReactN
         event.stopPropagation()
         navigate(data.path)
       }}
-      className="mx-px inline-flex items-center gap-1 rounded-full bg-[color-mix(in_oklab,var(--link)_12%,transparent)] ps-0.5 pe-1.5 align-bottom text-(--link) [unicode-bidi:isolate] hover:bg-[color-mix(in_oklab,var(--link)_20%,transparent)]"
+      className="mx-px inline-flex select-text items-center gap-1 rounded-full bg-[color-mix(in_oklab,var(--link)_12%,transparent)] ps-0.5 pe-1.5 align-bottom text-(--link) [unicode-bidi:isolate] hover:bg-[color-mix(in_oklab,var(--link)_20%,transparent)]"
     >
       <PeerAvatar size="xxxxs" src={data.avatar} placeholder={data.placeholder ?? 'empty'} name={data.title} />
       {children}

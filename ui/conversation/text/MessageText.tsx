@@ -157,7 +157,7 @@ function Entity({ node, text, how }: { node: EntityNode; text: string; how: How 
             event.stopPropagation()
             if (url.startsWith(SEND)) how.onCommand?.(url.slice(SEND.length))
           }}
-          className="text-(--link) underline decoration-1 underline-offset-4 hover:decoration-2"
+          className="select-text text-(--link) underline decoration-1 underline-offset-4 hover:decoration-2"
         >
           {children}
         </button>

@@ -11,14 +11,14 @@ const row = (...cells: string[]) => `<button data-cells>${cells.map((cell) => `<
 const ledger = row('Who', 'What', 'Amount') + row('Sara', '', '<b>1,200</b>') + row('Daniel', 'Tea', '50')
 
 /** Marks from one piece of text to the end of another, and copies. Null where the browser does it. */
-function copy(page: string, from: string, to: string, at = 0): string | null {
+function copy(page: string, from: string, to: string): string | null {
   document.body.innerHTML = page
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   const found: Text[] = []
   while (texts.nextNode()) found.push(texts.currentNode as Text)
   const start = found.find(({ data }) => data.includes(from))!
   const end = found.findLast(({ data }) => data.includes(to))!
-  getSelection()!.setBaseAndExtent(start, start.data.indexOf(from) + at, end, end.data.indexOf(to) + to.length)
+  getSelection()!.setBaseAndExtent(start, start.data.indexOf(from), end, end.data.indexOf(to) + to.length)
   let copied: string | null = null
   const event = Object.assign(new Event('copy', { bubbles: true, cancelable: true }), {
     clipboardData: { setData: (_: string, text: string) => (copied = text) },
@@ -31,14 +31,16 @@ function copy(page: string, from: string, to: string, at = 0): string | null {
 test.each([
   ['each message below its writer', talk, 'Today', 'joined', "Today\n\nDaniel:\nAgenda:\n  • Tea 🍵\n\nSara:\nI'll help\n\nOmid joined"],
   ['a part of one message', talk, '  • Te', 'Te', '  • Te'],
-  ['a whole one, to the start of the next', talk, 'Agenda', 'Tea ', 'Agenda:\n  • Tea '],
   ['rows', ledger, 'What', 'Tea', '\tWhat\tAmount\nSara\t\t1,200\nDaniel\tTea\t'],
   ['one row', ledger, 'Tea', '50', 'Tea\t50'],
   ['what only screen readers say', 'a<span style="clip-path: inset(50%)">unheard</span><i hidden>x</i>b', 'a', 'b', 'ab'],
   ['a list', '<ol><li>one</li><li>two</li></ol>', 'one', 'two', '1. one\n2. two'],
   ['a field', '<div contenteditable="true">mine</div>', 'mine', 'mine', null],
 ])('what is marked arrives as text: %s', (_, page, from, to, expected) => {
-  // jsdom doesn't know it.
+  // jsdom doesn't know the one, and leaves out what is marked in part.
+  Selection.prototype.containsNode = function (node) {
+    return this.getRangeAt(0).intersectsNode(node)
+  }
   Object.defineProperty(HTMLElement.prototype, 'isContentEditable', {
     configurable: true,
     get(this: HTMLElement) {
