@@ -69,8 +69,10 @@ test('by keyboard: from the field to the list, to a message, and back to its row
   await page.keyboard.press('Escape')
   await page.getByTestId('message-search').waitFor({ state: 'detached' })
   await page.getByTestId('search-messages').click()
-  await field.fill('invoice 12.')
-  await row(12).click()
+  // Quicker than the answer.
+  await page.keyboard.type('invoice 12.')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('message-search').getByText('۱/۱').waitFor()
   await results.waitFor({ state: 'hidden' })
   await field.click()
   await row(12).waitFor()

@@ -84,7 +84,17 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
     setListOpen(false)
     onOpen(found.rid)
   }
+  /** Whoever presses Enter before the results are there gets the first of them, not one for fewer letters. */
+  const isAhead = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words, other results
+  useEffect(() => {
+    if (isSearching) return
+    setAt(null)
+    if (isAhead.current) void go(0)
+    isAhead.current = false
+  }, [isSearching])
   const search = (typed: string) => {
+    isAhead.current = false
     setAt(null)
     setListOpen(true)
     messageSearch.setQuery(typed)
@@ -97,7 +107,8 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
     row?.querySelector('button')?.focus()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Enter') void go(at === null ? 0 : at + 1)
+    if (event.key === 'Enter' && isSearching) isAhead.current = true
+    else if (event.key === 'Enter') void go(at === null ? 0 : at + 1)
     else if (event.key === 'Escape') closeMessageSearch()
     else if (event.key === 'ArrowDown') enterList()
     else return

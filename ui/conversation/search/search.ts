@@ -37,12 +37,13 @@ export function excerpt(text: string, query: string): [before: string, match: st
   const letters = [...line]
   const simple = letters.map(searchText)
   const wanted = searchText(query).trim()
-  const parts = withoutSigns(simple)
-  const place =
-    placeOf(simple, wanted) ??
-    placeOf(parts, lettersOf(wanted)) ??
-    placeOf(parts, longNumberIn(wanted) ?? '') ??
-    placeOf(parts, lettersOf(wanted.split(' ')[0]!))
+  const amongParts = () => {
+    const parts = withoutSigns(simple)
+    return (
+      placeOf(parts, lettersOf(wanted)) ?? placeOf(parts, longNumberIn(wanted) ?? '') ?? placeOf(parts, lettersOf(wanted.split(' ')[0]!))
+    )
+  }
+  const place = placeOf(simple, wanted) ?? amongParts()
   if (!place) return [line, '', '']
   const [start, end] = place
   const from = start > BEFORE ? letters.lastIndexOf(' ', start - BEFORE / 2) + 1 : 0
