@@ -6,6 +6,7 @@ import { MemoryStorage } from '../../engine/runtime/test-surroundings'
 import { StartPhoneAuth, ValidateCode } from '../../engine/schema/auth'
 import { CreateGroup } from '../../engine/schema/groups'
 import { DialogsCount, HistoryCount, LoadDialogs, LoadHistory, SendMessage } from '../../engine/schema/messages'
+import { SearchInDialog } from '../../engine/schema/search'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Gateway, startGateway } from '../../gateway'
 import type { Row } from './row'
@@ -27,6 +28,8 @@ async function client(gateway: Gateway, phone: string, update: (box: ApiUpdateBo
 }
 
 const seconds = (from: number) => (performance.now() - from) / 1000
+
+const SEARCHES = 20
 
 async function history(): Promise<Row[]> {
   const gateway = await startGateway()
@@ -51,9 +54,14 @@ async function history(): Promise<Row[]> {
   }
   const spent = seconds(start)
   if (loaded !== (await broker.request(HistoryCount({ peer: sara.peer }))).value) throw new Error('Some history is missing')
+  const phrase = 'about as nobody writes'
+  const searching = performance.now()
+  for (let n = 0; n < SEARCHES; n++) await broker.request(SearchInDialog({ peer: sara.peer, phrase, offset: 0, limit: 200 }))
+  const searched = (seconds(searching) * 1000) / SEARCHES
   broker.stop()
   await gateway.close()
   return [
+    { name: 'gateway: a search among 10,000 messages', value: `${searched.toFixed(0)} ms`, note: 'for words that none of them has' },
     {
       name: 'gateway: login, dialogs and 10,000 messages of history',
       value: `${spent.toFixed(2)} s`,
