@@ -5,12 +5,13 @@ import { isOnline, whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
-import { loadOne } from '../history/load-status'
+import { loadAll, loadOne } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { MessageRow } from '../messages/message'
+import { commentsGoingWith } from '../messages/threads'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
@@ -295,8 +296,8 @@ async function mayBeShared(peer: UiPeer, rids: readonly string[]): Promise<boole
 }
 
 /**
- * Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. Without
- * a connection nothing goes that others may have changed before it comes back. Says whether they go.
+ * Deletes items for everybody with the comments on them, and takes back what still waits to be changed in them. They stay, marked, until the
+ * service agrees. Without a connection nothing goes that others may have changed before it comes back. Says whether they go.
  */
 export async function removeItems(peer: UiPeer, rids: readonly string[]): Promise<boolean> {
   if (!isOnline() && (await mayBeShared(peer, rids))) {
@@ -308,6 +309,10 @@ export async function removeItems(peer: UiPeer, rids: readonly string[]): Promis
   }
   for (const rid of rids) outbox().forget(peer, rid)
   markPending(rids, 'delete')
-  Api.deleteMessage(peer, rids, true)
+  // A comment that isn't here yet would be left alone in the group's chat.
+  if (isOnline()) await loadAll(peer).catch((error) => console.warn('Comments on what is deleted may be missing here', error))
+  const comments = (await Promise.all(rids.map((rid) => commentsGoingWith(peer, rid)))).flat()
+  // Together: the service takes all or nothing.
+  Api.deleteMessage(peer, [...rids, ...comments], true)
   return true
 }

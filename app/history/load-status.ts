@@ -168,6 +168,12 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = IN_USE)
   if (!status()?.loadComplete) throw new Error('The messages could not be loaded')
 }
 
+/** Loads all that a group holds, the archive last: nobody sees it at first. What is here already costs nothing. */
+export async function loadAll(peer: UiPeer): Promise<void> {
+  await loadWhole(peer)
+  await loadWhole(peer, ARCHIVE)
+}
+
 /** Asks the service for one message, wherever it lies: only what isn't in the archive either was deleted. */
 export async function loadOne(peer: UiPeer, rid: string): Promise<void> {
   // On a full disk each counts as failed, though the message is here until the page ends.

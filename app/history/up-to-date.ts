@@ -4,19 +4,13 @@ import { mustBeOnline, useOnline, whenOnline } from '../account/online'
 import { BusyStore, useIsBusy, whenHandled } from '../bridge/busy'
 import { whenItemsKept } from '../features/group-items'
 import type { UiPeer } from '../peers/peer'
-import { ARCHIVE, IN_USE, loadWhole, useLoadStatus, wasLoaded } from './load-status'
+import { ARCHIVE, IN_USE, loadAll, useLoadStatus, wasLoaded } from './load-status'
 
 // Whether a group was whole on this device once. Sums, reports and exports ask this, and whoever wants to know if something was deleted:
 // what isn't here may only be on its way.
 
 /** Milliseconds. Shorter gaps aren't shown. */
 const PATIENCE = 400
-
-/** Loads all that a group holds, the archive last: nobody sees it at first. What is here already costs nothing. */
-export async function loadAll(peer: UiPeer): Promise<void> {
-  await loadWhole(peer)
-  await loadWhole(peer, ARCHIVE)
-}
 
 /** The same for what is shown meanwhile. */
 export const fetchAll = (peer: UiPeer): void => void loadAll(peer).catch((error) => console.warn('Not everything could be loaded', error))

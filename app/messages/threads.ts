@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
+import type { UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { MessagesDB } from './database'
 import { followMessages } from './follow'
@@ -53,9 +54,12 @@ export const threadCount = followDiscussed(
   NONE,
 )
 
-/** How much was written under an item that no screen counts. */
-export const countThread = async (peerKey: string, parentId: string): Promise<number> =>
-  (await MessagesDB(peerKey).getThread(parentId)).filter(isTalk).length
+/** What goes with an item that is deleted: all that was said under it, or the own words where somebody may not delete those of others. */
+export async function commentsGoingWith(peer: UiPeer, item: string): Promise<readonly string[]> {
+  const said = (await MessagesDB(peer.key).getThread(item)).filter(isTalk)
+  const isLeader = Api.getGroup(peer.id)?.canEditAdmins
+  return said.filter(({ sender }) => isLeader || sender.peer.id === Api.getUid()).map(({ rid }) => rid)
+}
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount => useStore(threadCount(peerKey, parentId))

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
 import type { MessageFilter } from '../../../app/chat/chat'
 import { ids } from '../../../app/features/fields'
-import { countThread } from '../../../app/messages/threads'
+import { commentsGoingWith } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -66,7 +66,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   }
   const remove = async () => {
     if (!transaction) return
-    const comments = await countThread(peer.key, transaction.rid)
+    const comments = (await commentsGoingWith(peer, transaction.rid)).length
     if (!(await ask('modals.confirm.deleteTransaction', { effects: [['comments', comments]] }))) return
     removeEntry(peer, transaction.rid)
     onClose()

@@ -1,0 +1,24 @@
+import 'fake-indexeddb/auto'
+import { expect, test } from 'vitest'
+import { applyOperations, type Operations } from '../../api'
+import { groupPeer } from '../peers/peer'
+import { MessagesDB } from './database'
+import type { MessageRow } from './message'
+import { commentsGoingWith } from './threads'
+
+test.each([
+  ['all that was said under it, where somebody leads the group', true, ['2', '3']],
+  ['the own words, where he may not delete those of others', false, ['2']],
+])('with an item goes %s', async (_, canEditAdmins, going) => {
+  applyOperations({ getUid: () => 1, getUser: () => null, getGroup: () => ({ canEditAdmins }) } as unknown as Partial<Operations>)
+  const peer = groupPeer(5)
+  const row = (rid: string, senderUid: number, more: Partial<MessageRow> = {}) =>
+    ({
+      ...{ rid, senderUid, peer: { type: 'GROUP', id: 5 }, date: 1, message: { header: 1, text: 'Hello' }, parentId: '1' },
+      ...{ isSeen: false, isSeenByMe: false, reactions: [], state: 'unknown', isArchived: false },
+      ...more,
+    }) as MessageRow
+  const note = { message: { header: 4, rawJson: '{"dataType":"task","data":{}}' } } as unknown as Partial<MessageRow>
+  await MessagesDB(peer.key).addMessages([row('2', 1), row('3', 2), row('4', 1, note), row('5', 2, { parentId: '9' })])
+  expect(await commentsGoingWith(peer, '1')).toEqual(going)
+})
