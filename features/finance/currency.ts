@@ -11,6 +11,8 @@ export const CURRENCIES = [364, 365, 366, 826, 840, 978, 250, 578, 392, 356, 643
 const TOMAN = 365
 const POUND = 826
 
+/** Whether somebody has settled what the numbers mean. Until then each language has its usual currency. */
+export const hasCurrency = (group: JsGroup | null): boolean => setting(group, CURRENCY, 0) !== 0
 export const getCurrency = (group: JsGroup | null): number => setting(group, CURRENCY, 0) || (getLanguage() === 'fa' ? TOMAN : POUND)
 export const setCurrency = (gid: number, currency: number): Promise<void> => changeSetting(gid, CURRENCY, currency)
 
@@ -23,7 +25,7 @@ export const currencyName = (currency: number): string =>
  * different money. So a ledger takes that of its first administrator, as long as nothing stands in it.
  */
 export function settleCurrency(group: JsGroup): void {
-  if (setting(group, CURRENCY, 0) || !group.canEditAdmins) return
+  if (hasCurrency(group) || !group.canEditAdmins) return
   setCurrency(group.id, getCurrency(group)).catch((error) => console.warn('The currency was not settled', error))
 }
 

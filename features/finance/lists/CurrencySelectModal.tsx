@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
+import { useGroup } from '../../../app/peers/live'
 import { capital } from '../../../app/texts'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -8,13 +9,14 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useBook } from '../book'
-import { CURRENCIES, currencyName, setCurrency } from '../currency'
+import { CURRENCIES, currencyName, hasCurrency, setCurrency } from '../currency'
 
 export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
   const intl = useIntl()
   const { fields, set, hasChanges } = useDraft({ currency: selectedCurrency })
   const { isBusy, save } = useSaving(onClose)
   const isLoaded = useUpToDate(peer) !== 'loading'
+  const isSettled = hasCurrency(useGroup(peer.id))
   const isEmpty = useBook(peer)?.transactions.length === 0 && isLoaded
   return (
     <ModalFrame
@@ -26,7 +28,8 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
       onSubmit={() => void save(() => setCurrency(peer.id, fields.currency))}
       isBusy={isBusy}
       hasChanges={hasChanges}
-      isSubmitDisabled={!hasChanges}
+      // What is shown may be the usual currency of this language alone.
+      isSubmitDisabled={isSettled && !hasChanges}
       testId="currency-modal"
     >
       <Select<number>
