@@ -30,6 +30,7 @@ const NO_FORM: readonly FormElement[] = []
 
 /** Answer sheets, the newest first. */
 export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGroup; isOwn: boolean; hasFilter?: boolean }) {
+  const intl = useIntl()
   const exam = useExam(group)
   const isAdmin = isGroupAdmin(group)
   const definition = useMemo(() => definitionOf(group), [group])
@@ -37,7 +38,10 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
   const [filter, setFilter] = useState<ExamResultFilter | null>(null)
   const [query, setQuery] = useState('')
   const [isSearching, setSearching] = useState(false)
-  const all = isHidden ? [] : (exam?.sheets.filter(({ senderId }) => !isOwn || senderId === Api.getUid()) ?? [])
+  const there = exam?.sheets.filter(({ senderId }) => !isOwn || senderId === Api.getUid()) ?? []
+  const all = isHidden ? [] : there
+  /** Hidden isn't empty: whoever has handed in reads so. */
+  const isHandedIn = there.some(({ senderId, status }) => senderId === Api.getUid() && status !== ExamAnswerState.ANSWERING)
   const senders = isSearching ? [...new Set(all.map(({ senderId }) => senderId))] : []
   // No colleague can make them up: each has taken part.
   const users = useUsers({ ids: senders, most: senders.length })
@@ -47,7 +51,7 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
     return (
       <EmptyScreen
         picture={<ListIcon className="w-16" />}
-        text={<FormattedMessage id="modals.examSubmissions.emptyState" />}
+        text={capital(intl.formatMessage({ id: isHandedIn ? 'exam.submission.status.1' : 'modals.examSubmissions.emptyState' }))}
         className="h-full"
       />
     )
