@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { CreateGroup } from '../engine/schema/groups'
+import { DeleteAccountSendCode } from '../engine/schema/auth'
+import { CreateGroup, LeaveAndDelete } from '../engine/schema/groups'
 import { UserOutPeer } from '../engine/schema/structs'
 import * as rpc from '../engine/schema/wallet'
 import { type Account, type Gateway, startGateway } from './gateway'
@@ -133,6 +134,18 @@ test('a group has an account in an administrator’s hands', () => {
   const { accountNumber } = ali.call(rpc.CreateThirdAccount({ thirdId, thirdName: 'Office', currency: 'IRR', description: 'Till' }))
   expect(sara.updates.at(-1)).toMatchObject({ $: 'AccountNumberChanged', accountNumber })
   expect(ali.call(rpc.GetThirdAccounts({ thirdId })).accounts).toMatchObject([{ accountNumber, description: 'Till' }])
-  ali.call(rpc.CloseAccount({ thirdId }))
-  expect(ali.call(rpc.GetThirdAccounts({ thirdId })).accounts).toEqual([])
+  const rename = (who: Account) => refusal(() => who.call(rpc.ChangeAccountDescription({ accountNumber, description: 'Cash' })))
+  expect([rename(ali), rename(sara)]).toEqual(['done', 'WALLET_NOT_FOUND'])
+  ali.call(LeaveAndDelete(ali.group(Number(thirdId)))) // Sara leads it now
+  expect([rename(ali), rename(sara)]).toEqual(['WALLET_NOT_FOUND', 'done'])
+  sara.call(rpc.CloseAccount({ thirdId }))
+  expect(sara.call(rpc.GetThirdAccounts({ thirdId })).accounts).toEqual([])
+})
+
+test('nobody deletes an account with money in its wallet', async () => {
+  await charge(ali, '400')
+  const leave = () => refusal(() => ali.call(DeleteAccountSendCode({})))
+  expect(leave()).toBe('WALLET_BALANCE_NOT_EMPTY')
+  ali.call(pay('400'))
+  expect(leave()).toBe('done')
 })

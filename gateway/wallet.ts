@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import { WalletAccount } from '../engine/schema/chosen-numbers'
 import { WalletChanged } from '../engine/schema/updates'
 import { tell } from './changes'
+import { memberOf } from './groups'
 import { displayName, findUser, notEndless } from './people'
 import { type Context, refuse, type Service } from './service'
 
@@ -113,8 +114,11 @@ export function move(service: Service, { from, to, amount, text, rid, voucher, t
 }
 
 export const ownAccount = (context: Context, number: string): AccountRow => {
-  const row = findAccount(context.service, number)
-  return row?.user === context.me ? row : refuse('WALLET_NOT_FOUND')
+  const { service, me } = context
+  const row = findAccount(service, number)
+  // A group's account is in the hands of whoever leads the group now.
+  const isOwn = row?.grp ? memberOf(service, row.grp, me)?.is_admin === 1 : row?.user === me
+  return row && isOwn ? row : refuse('WALLET_NOT_FOUND')
 }
 
 export const nameOf = ({ service }: Context, id: number): string => {

@@ -8,6 +8,7 @@ import { on, onVisit } from '../handlers'
 import { checkPassword, hasPassword } from '../passwords'
 import { findUser, isName, notEndless, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
+import { accountsOf } from '../wallet'
 
 interface Attempt {
   /** A phone number, or an e-mail address. */
@@ -250,8 +251,14 @@ const changeEmail = on(rpc.ChangeEmail, (context, request) => {
   tellMe(context, EmailChanged({ newEmail: email }))
 })
 
+/** The money in a wallet would be gone with its owner. */
+const mustHaveNoMoney = ({ service, me }: Context): void => {
+  if (accountsOf(service, me).some(({ balance }) => balance > 0)) refuse('WALLET_BALANCE_NOT_EMPTY')
+}
+
 const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
   const { service, store, me } = context
+  mustHaveNoMoney(context)
   checkOwnCode(context, request.code, request.password)
   tell(
     service,
@@ -295,6 +302,9 @@ export const authMethods = [
     return rpc.ChangeEmailSendCode.answer({ hasPassword: hasPassword(context.service, context.me) })
   }),
   changeEmail,
-  on(rpc.DeleteAccountSendCode, ({ service, me }) => rpc.DeleteAccountSendCode.answer({ hasPassword: hasPassword(service, me) })),
+  on(rpc.DeleteAccountSendCode, (context) => {
+    mustHaveNoMoney(context)
+    return rpc.DeleteAccountSendCode.answer({ hasPassword: hasPassword(context.service, context.me) })
+  }),
   deleteAccount,
 ]
