@@ -1,9 +1,10 @@
 import { WITHHELD } from '../api/items'
+import { flag } from '../api/read'
 import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
 import { ChatDropCache, MessageContentChanged, MessageExtChanged, ReactionsUpdate } from '../engine/schema/updates'
 import { tell } from './changes'
 import { peerSeenBy } from './chats'
-import { type Data, itemIn, readContent, textOf, withFields, withOnly } from './contents'
+import { type Data, itemIn, readContent, rowsIn, textOf, withFields, withOnly } from './contents'
 import { type GroupRow, memberOf } from './groups'
 import { contentFor, findMessage, type MessageRow, reactionsOf } from './messages'
 import { readMap } from './people'
@@ -71,14 +72,18 @@ export function isHiddenFrom(service: Service, row: MessageRow, reader: number):
 /** What stands in place of a hidden message. */
 export function withheld(row: MessageRow): MessageContentUnion {
   const content = readContent(row.content)
-  if (row.data_type === 'task')
+  if (row.data_type === 'task') {
+    // The project is as far for everybody: what is ticked counts, but not what it says.
+    const ticks = rowsIn(dataOf(row)._checklist).map(({ checked }) => ({ title: '', checked: flag(checked) }))
     return withFields(
       withOnly(content as JsonMessage, KEPT),
       new Map([
         ['text', JSON.stringify(LOCK)],
         [WITHHELD, 'true'],
+        ...(ticks.length > 0 ? [['_checklist', JSON.stringify(JSON.stringify(ticks))] as const] : []),
       ]),
     )
+  }
   if (content.$ !== 'ServiceMessage') return TextMessage({ text: LOCK })
   const { ext } = content
   return ServiceMessage({ text: LOCK, ext: ext?.$ === 'ServiceExAct' ? ServiceExAct({ who: ext.who, where: ext.where }) : undefined })

@@ -658,7 +658,8 @@ describe('who reads what', () => {
     const hide = (isOn: boolean) => A!.call(groups.EditGroupIsNotificationTextHidden({ groupPeer, isNotificationTextHidden: isOn }))
     hide(true)
     const start = Object.fromEntries(Object.keys(people).map((who) => [who, seqOf(who)]))
-    const data = { _title: secret, text: secret, _sort_key: '1', is_confidential: true, member_user_ids: [o!.id, A!.id] }
+    const _checklist = JSON.stringify([{ title: secret, checked: true }])
+    const data = { _title: secret, text: secret, _checklist, _sort_key: '1', is_confidential: true, member_user_ids: [o!.id, A!.id] }
     const task = add('A', peer, 'task', data)
     const say = (who: string, text: string, quoted?: bigint) => {
       const rid = ++lastRid
@@ -692,6 +693,8 @@ describe('who reads what', () => {
     }
     expect(read(o!)).toMatchObject({ _title: secret })
     const blind = read(m!)
+    // The project is as far for everybody.
+    expect(JSON.parse(blind._checklist)).toEqual([{ title: '', checked: true }])
     edit('m', peer, task, 'task', { ...blind, _sort_key: '3', _status: 'DONE' })
     expect(isDone(() => edit('m', peer, task, 'task', { _sort_key: '3', _title: 'x' }))).toBe(false)
     expect(isDone(() => edit('m', peer, task, 'longpost', { title: 'x' }))).toBe(false)
