@@ -43,7 +43,7 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
   }
   const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',
-    type: field?.type ?? FormFieldType.HEADER,
+    type: field?.type ?? FormFieldType.EDITTEXT_TEXT_SINGLELINE,
     options: field?.options?.join('\n') ?? '',
     required: field?.required ?? false,
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
