@@ -142,6 +142,10 @@ function QuestionEditor({
   const given = choices.filter((choice) => choice.title.trim() !== '')
   const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
   const put = (at: number, titles: readonly string[]) => set('choices', withTitles(choices, at, titles))
+  const addChoice = () => {
+    setAdded(true)
+    put(choices.length, [''])
+  }
   const save = () => {
     setTried(true)
     if (title.trim() === '' || lacksChoices) return
@@ -197,7 +201,20 @@ function QuestionEditor({
         <fieldset className="mb-3">
           <legend className="mb-1.5 font-medium text-sm text-typo-primary">{text('survey.choices')}</legend>
           {choices.map((choice, index) => (
-            <div key={choice.id} className="flex items-start gap-1" onPaste={pastedLines((titles) => put(index, titles))}>
+            // biome-ignore lint/a11y/noStaticElementInteractions: hears what is typed in its field
+            <div
+              key={choice.id}
+              className="flex items-start gap-1"
+              onPaste={pastedLines((titles) => put(index, titles))}
+              onKeyDown={(event) => {
+                // Enter leads to the next choice. In one without words it saves, as everywhere.
+                if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement) || !choice.title.trim()) return
+                event.preventDefault()
+                const next = event.currentTarget.nextElementSibling?.querySelector('input')
+                if (next) next.focus()
+                else addChoice()
+              }}
+            >
               <TextField
                 className="-mb-3 flex-1"
                 placeholder={text('survey.newChoice')}
@@ -223,15 +240,7 @@ function QuestionEditor({
               </IconButton>
             </div>
           ))}
-          <Button
-            startIcon={<AddIcon className="w-5" />}
-            onPress={() => {
-              setAdded(true)
-              put(choices.length, [''])
-            }}
-            className="mt-2"
-            data-testid="survey-newChoice"
-          >
+          <Button startIcon={<AddIcon className="w-5" />} onPress={addChoice} className="mt-2" data-testid="survey-newChoice">
             {text('survey.newChoice')}
           </Button>
         </fieldset>
