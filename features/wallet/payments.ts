@@ -138,7 +138,8 @@ export function usePay({ isAsked = false } = {}) {
       return code
     } catch (error) {
       if (isOpen.current) throw error
-      tell('wallet.notPaid', factsOf(payment))
+      // While nobody knows, the wallet shows it as being on its way.
+      if (!PaymentStore.getState().some((one) => one.rid === rid)) tell('wallet.notPaid', factsOf(payment))
       return null
     }
   }
