@@ -158,3 +158,113 @@ test.each(['7', ''])('a browser without databases, or with some that hang, start
     expect(localStorage.getItem('task')).toBe('new')
   }
 })
+
+test('after a slow start all that is saved has its copy, unless something was lost: that comes back at the next start', async () => {
+  const { pageStorage, whenCopied } = await startPage()
+  pageStorage.setItem('task', 'old')
+  await whenCopied()
+  const disk = onDisk()
+  const wait = setTimeout
+  for (const isLost of [false, true]) {
+    crash(disk)
+    const open = indexedDB.open.bind(indexedDB)
+    const late = { result: {}, onsuccess() {} }
+    vi.spyOn(indexedDB, 'open').mockReturnValueOnce(late as unknown as IDBOpenDBRequest)
+    const patience = vi.spyOn(globalThis, 'setTimeout')
+    patience.mockImplementation(((next: () => void, ms: number, ...values: []) => wait(next, ms === 3000 ? 0 : ms, ...values)) as never)
+    const slow = await startPage()
+    patience.mockRestore()
+    if (!isLost) slow.pageStorage.setItem('request', 'new')
+    const request = open('second-copy')
+    request.onsuccess = () => {
+      late.result = request.result
+      late.onsuccess()
+    }
+    for (let turn = 0; turn < 100; turn++) await new Promise(setImmediate)
+    await slow.whenCopied()
+    // The page has read its storage by now.
+    expect(localStorage.getItem('request')).toBe(isLost ? null : 'new')
+    if (!isLost) crash(disk)
+    await startPage()
+    expect(localStorage.getItem('request')).toBe('new')
+  }
+})
+
+const LOGIN = 'prefs_auth_uid'
+const WAITING = ['task', 'request']
+
+/** Two people use one browser in turns. Its storage is full now and then, and now and then it crashes. Tells the first start that went wrong. */
+async function play(seed: number): Promise<string | null> {
+  let chance = seed * 7919
+  const random = (below: number): number => {
+    chance = (Math.imul(chance, 1103515245) + 12345) & 0x7fffffff
+    return Math.floor((chance / 0x80000000) * below)
+  }
+  crash({})
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  let page = await startPage()
+  let wanted: Record<string, string> = {}
+  /** What the browser may have written by now: any state since the last crash. */
+  let disks = [onDisk()]
+  const steps: string[] = []
+  const save = (key: string, value: string) => {
+    const disk = vi.spyOn(Storage.prototype, 'setItem')
+    if (random(4) === 0)
+      disk.mockImplementation(() => {
+        throw new DOMException('', 'QuotaExceededError')
+      })
+    try {
+      page.pageStorage.setItem(key, value)
+      steps.push(`${key} = ${value}`)
+    } catch {
+      steps.push(`${key} = ${value}, but the disk is full`)
+    }
+    disk.mockRestore()
+    wanted[key] = value
+    disks.push(onDisk())
+  }
+
+  for (let step = 0; step < 40; step++) {
+    const key = WAITING[random(WAITING.length)]!
+    const what = random(8)
+    if (!wanted[LOGIN]) {
+      save(LOGIN, `${7 + random(2)}`)
+      save('people', `of ${wanted[LOGIN]}`)
+    } else if (what < 4) save(key, `${step}`)
+    else if (what === 4) {
+      steps.push(`no ${key}`)
+      page.pageStorage.removeItem(key)
+      delete wanted[key]
+    }
+    await page.whenCopied()
+    disks.push(onDisk())
+    if (what < 5) continue
+
+    if (what === 5) {
+      steps.push('signs out')
+      await page.endAccount()
+      for (const name of Object.keys(wanted)) page.pageStorage.removeItem(name)
+      wanted = {}
+    }
+    const back = random(disks.length * 2)
+    steps.push(back < disks.length ? `crash back to ${back} of ${disks.length}` : 'reload')
+    if (back < disks.length) {
+      disks = [disks[back]!]
+      crash(disks[0]!)
+    }
+    page = await startPage()
+    await page.whenCopied()
+    disks.push(onDisk())
+    const found = (name: string) => page.pageStorage.getItem(name) ?? undefined
+    const wrong = [LOGIN, ...WAITING].filter((name) => found(name) !== wanted[name])
+    // What the service can give again may be missing, but is never another person's.
+    if (found('people') && found('people') !== wanted.people) wrong.push('people')
+    if (wrong.length > 0) return [...steps, ...wrong.map((name) => `${name} is ${found(name)}, not ${wanted[name]}`)].join('; ')
+  }
+  return null
+}
+
+test('whatever two people did before a crash, the next start finds the login and all that waits, and nothing that somebody gave up', async () => {
+  // `STORMS=1000` plays so many.
+  for (let seed = 1; seed <= (Number(process.env.STORMS) || 40); seed++) expect(await play(seed), `storm ${seed}`).toBeNull()
+})

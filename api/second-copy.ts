@@ -164,18 +164,35 @@ async function readCopy(): Promise<readonly Entry[]> {
 export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
   tellUnsafe = onUnsafe
   const late = new Promise<'late'>((resolve) => storedUid() && setTimeout(resolve, READ_WITHIN, 'late'))
-  const stored = await Promise.race([late, readCopy()]).catch((error) => {
-    console.warn('What the storage may have lost can not be read', error)
-  })
-  // The next start gives it back: what is stored until then must not make it look old.
-  if (stored === 'late') return
+  const reading = readCopy()
+  const onFailure = (error: unknown) => console.warn('What the storage may have lost can not be read', error)
+  const stored = await Promise.race([late, reading]).catch(onFailure)
+  if (!stored) return followStorage(note)
+  if (stored !== 'late') return compare(stored)
+  // By then the page has read its storage. What that has lost the next start gives back: what is stored until then must not make it look old.
+  const isWhole = ({ at }: Entry) => at <= Number(pageStorage.getItem(LATEST))
+  void reading.then((entries) => entries.every(isWhole) && compare(entries)).catch(onFailure)
+}
+
+/**
+ * Makes storage and copy the same, and keeps them so from now on.
+ *
+ * | An entry of the copy is           | What counts                                  |
+ * | --------------------------------- | -------------------------------------------- |
+ * | the login, later than the storage | the copy; the rest of the storage goes first |
+ * | another, later than the storage   | the copy                                     |
+ * | not later                         | the storage, which gets a new copy           |
+ * | one that a full storage refused   | the copy, always                             |
+ * | another person's                  | neither                                      |
+ */
+function compare(stored: readonly Entry[]): void {
   followStorage(note)
-  if (!stored) return
   const latest = Number(pageStorage.getItem(LATEST))
-  const newest = stored.filter(({ at }) => at < Number.POSITIVE_INFINITY).toSorted((a, b) => b.at - a.at)[0]
-  const uid = newest && newest.at > latest ? newest.uid : storedUid()
-  // Somebody has logged in or signed out since, and the storage has lost that, too.
-  if (uid !== storedUid()) for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
+  const login = stored.find(({ key }) => key === `prefs_${LOGIN.uid}`)
+  const isBefore = login !== undefined && login.at > latest
+  // The storage has lost the last login or sign-out. All else that it holds is from before that.
+  if (isBefore) for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
+  const uid = isBefore ? login.uid : storedUid()
   const isWanted = (entry: Entry) => entry.uid === uid && (entry.value !== null || entry.at > latest - DAY)
   const copied = new Map(stored.filter(isWanted).map((entry) => [entry.key, entry]))
   const rest = stored.filter((entry) => !isWanted(entry))
@@ -185,7 +202,8 @@ export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
     const there = pageStorage.getItem(key)
     const { value = null, at = 0 } = copied.get(key) ?? {}
     if (value === there) continue
-    if (at <= latest)
+    // An emptied storage says nothing of what is newer.
+    if (!isBefore && at <= latest)
       note(key, there) // a page that ended had no time for the copy
     else if (value === null) pageStorage.removeItem(key)
     else store(key, value)
