@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SendMessage, TextMessage } from '../../engine/schema'
+import { ArchiveMessage, CreateGroup, SendMessage, TextMessage } from '../../engine/schema'
+import { jsonMessage } from '../../gateway/contents'
 import { logIn, type Program, startProgram } from '../program'
 
 // Somebody looks for one of many messages with the same word.
@@ -76,5 +77,25 @@ test('by keyboard: from the field to the list, to a message, and back to its row
   await results.waitFor({ state: 'hidden' })
   await field.click()
   await row(12).waitFor()
+  expect(program.complaints).toEqual([])
+})
+
+test('in the archive of a project a task is found by its number', async () => {
+  const sara = program.gateway.account(program.gateway.demo.phones[0])
+  const { id } = sara.call(CreateGroup({ rid: 11n, title: 'Renovation', users: [], groupType: 'PROJECT' })).group!
+  const { peer } = sara.group(id)
+  const add = (rid: bigint, dataType: string, data: object) =>
+    sara.call(SendMessage({ peer, rid, message: jsonMessage(JSON.stringify({ dataType, data })) }))
+  add(12n, 'admin_list', { title: 'Rooms', sort_key: '1' })
+  for (const rid of [13n, 14n]) add(rid, 'task', { _title: `Paint ${rid}`, _list_id: '12', _sort_key: `${rid}`, _status: 'DONE' })
+  sara.call(ArchiveMessage({ peer, rids: [13n, 14n] }))
+  const page = await program.open()
+  await logIn(page, '9121111111')
+  await page.getByTestId('recent-item').filter({ hasText: 'Renovation' }).click()
+  await page.getByTestId('project-archive').click()
+  await page.getByTestId('project-task-Paint 13').waitFor()
+  await page.getByTestId('project-search').fill('#2')
+  await page.getByTestId('project-task-Paint 13').waitFor({ state: 'detached' })
+  expect(await page.getByTestId('project-task-Paint 14').count()).toBe(1)
   expect(program.complaints).toEqual([])
 })
