@@ -33,6 +33,20 @@ test('they find each other and talk', async () => {
   expect(program.complaints).toEqual([])
 })
 
+test('what somebody marks and copies is text, with each message below its writer', async () => {
+  const [first, last] = await Promise.all(['see you at ten?', 'Yes, at ten.'].map((text) => rows(sara, text).boundingBox()))
+  // A Persian text begins on the right.
+  await sara.mouse.move(first!.x + first!.width - 1, first!.y + 6)
+  await sara.mouse.down()
+  await sara.mouse.move(last!.x + last!.width - 1, last!.y + last!.height - 4, { steps: 5 })
+  await sara.mouse.up()
+  await sara.keyboard.press('Control+c')
+  await compose(sara).click()
+  await sara.keyboard.press('Control+v')
+  await expect.poll(() => compose(sara).inputValue()).toBe('سارا احمدی:\nسلام دنیل، see you at ten?\n\nDaniel Novak:\nYes, at ten.')
+  await compose(sara).fill('')
+})
+
 test('what is written while the service is away arrives once, in order, and a draft outlives a reload', async () => {
   await program.stopGateway()
   for (const text of ['offline 1', 'offline 2', 'offline 3']) await write(sara, text)
