@@ -20,6 +20,11 @@ export class LocalFiles {
     this.files.set(address, file)
   }
 
+  /** It has been uploaded, or never will be. Its bytes may lie in memory. */
+  forget(address: string): void {
+    this.files.delete(address)
+  }
+
   lookup(address: string): LocalFile | null {
     const file = this.files.get(address)
     return file ? { file, address } : null

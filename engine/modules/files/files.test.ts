@@ -107,6 +107,20 @@ describe('uploads', () => {
     expect(first.results[1]).toMatchObject({ type: 'UploadCompleted', rid: 5002n })
   })
 
+  test('small files pass a film on its way, and keep their own order', async () => {
+    const { files } = engine.modules
+    const order: bigint[] = []
+    const film = 11 * 2 ** 20
+    for (const [rid, size] of [
+      [1n, film],
+      [2n, film],
+      [3n, 10],
+      [4n, 10],
+    ] as const)
+      files.requestUpload(rid, files.local.register(new File([new Uint8Array(size)], 'a')), 'a', { send: (end) => order.push(end.rid) })
+    await soon(() => expect(order).toEqual([3n, 4n, 1n, 2n]))
+  })
+
   test('pauses, goes on and is called off', async () => {
     const { files } = engine.modules
     const paused = upload(5004n, bytesOf(3 * BLOCK))

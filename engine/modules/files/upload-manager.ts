@@ -6,6 +6,8 @@ import { uploadFile, type Way } from './upload'
 
 const TAG = 'UploadManager'
 const PROGRESS_EVERY_MS = 1000
+/** In bytes. Beside a larger file others go on: a film would keep back photos and voice notes for minutes. */
+const LARGE = 10 * 2 ** 20
 
 /** What whoever asked for an upload is sent at its end. */
 export type UploadResult =
@@ -28,6 +30,7 @@ interface Upload {
   readonly rid: bigint
   readonly descriptor: string
   readonly fileName: string
+  readonly isLarge: boolean
   readonly requester: UploadRequester | null
   /** Paused or failed: the queue passes it by. */
   stopped: boolean
@@ -44,7 +47,7 @@ export interface UploadManagerContext extends Omit<Way, 'log'> {
   onUploaded(file: FileReference, descriptor: string): void
 }
 
-/** The uploads in the order in which they were asked for. One runs at a time. */
+/** The uploads in the order in which they were asked for. One runs at a time, and beside a large one another that isn't. */
 export class UploadManager {
   private queue: Upload[] = []
   private readonly done = new Set<bigint>()
@@ -57,7 +60,8 @@ export class UploadManager {
     this.log(`Starting upload #${rid} with descriptor ${descriptor}`)
     const before = this.find(rid)
     if (before) this.remove(before)
-    this.queue.push({ rid, descriptor, fileName, requester, stopped: false, progress: 0, task: null })
+    const isLarge = (this.context.files.lookup(descriptor)?.file.size ?? 0) > LARGE
+    this.queue.push({ rid, descriptor, fileName, isLarge, requester, stopped: false, progress: 0, task: null })
     this.checkQueue()
   }
 
@@ -67,6 +71,7 @@ export class UploadManager {
     const upload = this.find(rid)
     if (upload) {
       this.remove(upload)
+      this.context.files.forget(upload.descriptor)
       this.tell(rid, (callback) => callback.onNotUploading())
     }
     this.checkQueue()
@@ -121,9 +126,12 @@ export class UploadManager {
   }
 
   private checkQueue(): void {
-    if (this.queue.some(({ task }) => task)) return
-    const next = this.queue.find(({ stopped }) => !stopped)
-    if (next) void this.run(next)
+    const running = this.queue.filter(({ task }) => task)
+    if (running.some(({ isLarge }) => !isLarge)) return
+    const next = this.queue.find(({ stopped, task, isLarge }) => !stopped && !task && !(isLarge && running.length > 0))
+    if (!next) return
+    void this.run(next)
+    this.checkQueue()
   }
 
   private async run(upload: Upload): Promise<void> {
@@ -148,6 +156,7 @@ export class UploadManager {
     if (file) {
       const uploaded = file
       this.remove(upload)
+      this.context.files.forget(descriptor)
       this.done.add(rid)
       this.context.onUploaded(uploaded, descriptor)
       this.tell(rid, (callback) => callback.onUploaded(uploaded))
