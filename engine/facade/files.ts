@@ -43,6 +43,8 @@ export class Files {
     const { files, messages, surroundings } = this.modules
     if (!files.accepts(file.size)) return
     const address = files.local.register(file)
+    // Also where it comes too late: the message would copy the file once more.
+    this.prepared.set(file, { address, picture: null })
     const ready = Promise.all([isPicture ? this.read(file) : null, messages.copyFile(address, file)])
     const late = new Promise<null>((resolve) => void surroundings.timers.after(PREPARED_WITHIN_MS, () => resolve(null)))
     const done = await Promise.race([ready, late])
