@@ -1,5 +1,6 @@
 import { Api, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { showOwnFile } from '../messages/own-files'
+import { originalOf } from '../picked-files'
 import type { Store } from '../state'
 import type { ChatTarget } from './chat'
 import type { ComposerAction, ComposerState } from './composer'
@@ -59,11 +60,11 @@ export function createSending({ compose, dispatch, here, isAt, keepDraft, clean 
     const { kind } = attachment
     const rid = Api.createRandomId()
     const onProgress: UploadCallback = (_, progress) => {
-      noteUpload(progress.rid, file, progress.state === 'Uploading')
+      noteUpload(progress.rid, file, progress.state)
       updateProgress(progress.rid, {
         percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
       })
-      if (progress.state === 'Uploaded') keepAsDownloaded(file, progress.fileId)
+      if (progress.state === 'Uploaded') keepAsDownloaded(originalOf(file), progress.fileId)
     }
 
     const file = kind === 'photo' ? await resizePhoto(attachment.file) : attachment.file

@@ -20,16 +20,22 @@ export function upload(peer: UiPeer, file: File): Upload {
   const done = new Promise<JsFileReference>((resolve, reject) => {
     fail = reject
     updateProgress(id, { percentage: 0 })
-    noteUpload(id, file, true)
+    noteUpload(id, file, 'Uploading')
+    let idle = 0
     const code = Api.uploadFile(id, file, (_, progress) => {
       if (progress.state === 'Uploading') updateProgress(id, { percentage: progress.progress * 100 })
-      if (progress.state !== 'Uploaded') return
-      resolve({ fileId: progress.fileId, accessHash: progress.accessHash, fileName: file.name, fileSize: file.size })
+      else if (progress.state === 'Uploaded')
+        resolve({ fileId: progress.fileId, accessHash: progress.accessHash, fileName: file.name, fileSize: file.size })
+      // The first time it hasn't begun yet, the second time it has come to an end without success.
+      else if (++idle > 1) {
+        noteUpload(id, file, 'NotUploading')
+        reject(new Error('The file could not be uploaded'))
+      }
     })
     if (code === 1) reject(new FileTooLarge())
   }).finally(() => {
     dropProgress(id)
-    noteUpload(id, file, false)
+    noteUpload(id, file, 'Uploaded')
   })
   return {
     id,

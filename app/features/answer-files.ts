@@ -2,6 +2,7 @@ import { Api } from '../../api'
 import { answerNow, mustBeOnline } from '../account/online'
 import { whenSent } from '../bridge/outcomes'
 import { sendFile } from '../chat/send'
+import { tellChanged } from '../chat/unkept-uploads'
 import { FileTooLarge } from '../chat/upload'
 import { MessagesDB } from '../messages/database'
 import { answerReceiver } from '../peers/group'
@@ -51,7 +52,7 @@ export async function sendAnswerFile(place: FormPlace, file: File): Promise<stri
 export async function sendFileAs(rid: string, { peer, submissionId, senderId }: FormPlace, file: File): Promise<void> {
   if (!peer) throw new Error('A file needs a group to be sent to')
   const sent = whenSent(rid)
-  sent.catch(() => {})
+  sent.catch(() => tellChanged(file))
   const ext = submissionId ? [Api.createExtString('attachment', 'file')] : []
   const receiver = senderId === Api.getUid() ? answerReceiver(peer.id) : senderId
   if (!sendFile({ peer, parentId: submissionId, ext, receiver: receiver ? String(receiver) : null }, { kind: 'document', file }, { rid }))

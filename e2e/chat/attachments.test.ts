@@ -1,5 +1,12 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { GetFileUrls } from '../../engine/schema/files'
+import { LoadHistory } from '../../engine/schema/messages'
+import { FileLocation } from '../../engine/schema/structs'
+import type { Account } from '../../gateway'
 import { openChat, type Program, startProgram } from '../program'
 
 let program: Program
@@ -26,6 +33,28 @@ test('files arrive with their caption; one that is too large stays with its reas
   await sara.getByTestId('close-modal').click()
   await sara.getByTestId('confirm-modal-confirm-button').click()
   await isGone(sara, 'attachment-modal')
+})
+
+test('a file that is saved again before it has arrived comes as it was when it was picked', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'picked-'))
+  const report = path.join(folder, 'report.txt')
+  const write = (word: string) => writeFileSync(report, word.repeat(30_000))
+  write('first ')
+  await sara.getByTestId('attachment-input').setInputFiles(report)
+  await sara.getByTestId('attachment-caption').waitFor()
+  write('second ')
+  program.gateway.delay = 500
+  await sara.getByTestId('attachment-send').click()
+  await isGone(sara, 'attachment-modal')
+  write('third ')
+  await bubble(daniel, 'report.txt').waitFor()
+  program.gateway.delay = 0
+  rmSync(folder, { recursive: true })
+  const [own, other] = program.gateway.demo.phones.map((phone) => program.gateway.account(phone)) as [Account, Account]
+  const { history } = other.call(LoadHistory({ peer: own.peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 5 }))
+  const files = history.flatMap(({ message }) => (message.$ === 'DocumentMessage' && message.name === 'report.txt' ? [message] : []))
+  const [found] = other.call(GetFileUrls({ files: files.map((file) => FileLocation(file)) })).fileUrls
+  expect(await (await fetch(found!.url)).text()).toBe('first '.repeat(30_000))
 })
 
 test('what was picked is there again after the page was gone, and each file arrives once', async () => {

@@ -24,6 +24,7 @@ import { HALF } from '../../../ui/kit/components/fields/PartsField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
+import { afterFiles } from '../../../ui/kit/page/files'
 import type { FormDefinition, FormSettings } from '../definition'
 import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
@@ -67,6 +68,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
   const area = useRef<HTMLDivElement>(null)
   const change = useRef<(element: FormElement, value: FieldValue) => void>(() => {})
+  const latestNext = useRef(async () => {})
   const answer = useCallback((element: FormElement, value: FieldValue) => change.current(element, value), [])
   const noteLack = useCallback(
     (tag: string, isLacking: boolean) => setLacking((held) => (Boolean(held[tag]) === isLacking ? held : { ...held, [tag]: isLacking })),
@@ -195,6 +197,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return
     void form.callValidationWebhook({ from: tag, url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
   }
+  latestNext.current = next
   const firstInput = fields.find(({ type, readOnly }) => !SPEAKING_TYPES.includes(type) && !readOnly)
 
   return (
@@ -274,7 +277,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                 variant="contained"
                 isBusy={isSending}
                 disabled={form.checking === 'now' || (isLast && isFull)}
-                onPress={() => void next()}
+                onPress={() => afterFiles(() => void latestNext.current())}
                 className="min-w-24"
                 data-testid="form-next"
               >

@@ -11,6 +11,7 @@ import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { MessageContent } from '../../../ui/conversation/content/MessageContent'
 import { FileTransferControl } from '../../../ui/conversation/media/File'
+import { FileInput } from '../../../ui/kit/components/fields/FileInput'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { DeleteIcon } from '../../../ui/kit/icons'
@@ -96,25 +97,16 @@ export function FilesSection({ canAdd, ...props }: FilesProps & { canAdd: boolea
   const { peer, parentId } = props
   const files = useFiles(peer, parentId)
   const input = useRef<HTMLInputElement>(null)
-  const send = async (file: File) => {
+  const send = async (picked: Promise<File[]>) => {
+    const [file] = await picked
+    if (!file) return
     const isTaken = await conversation.sendFile({ kind: 'document', file }, { peer, parentId })
     if (!isTaken) tell('file.tooLarge')
   }
   if (files.length === 0 && !canAdd) return null
   return (
     <Section titleId="common.file" icon="Attachment" onAdd={canAdd && (() => input.current?.click())}>
-      {canAdd && (
-        <input
-          ref={input}
-          type="file"
-          hidden
-          data-testid="meeting-file-input"
-          onChange={({ target }) => {
-            if (target.files?.[0]) void send(target.files[0])
-            target.value = ''
-          }}
-        />
-      )}
+      {canAdd && <FileInput ref={input} hidden data-testid="meeting-file-input" onPick={(picked) => void send(picked)} />}
       <Rows {...props} files={files} />
     </Section>
   )

@@ -1,10 +1,11 @@
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { FileInput } from '../../kit/components/fields/FileInput'
 import { IconButton } from '../../kit/components/IconButton'
 import { AttachmentIcon } from '../../kit/icons'
 
 /** Opens the system's file chooser. */
-export function ComposeAttachmentButton({ disabled, onFiles }: { disabled: boolean; onFiles: (files: File[]) => void }) {
+export function ComposeAttachmentButton({ disabled, onPick }: { disabled: boolean; onPick: (files: Promise<File[]>) => void }) {
   const intl = useIntl()
   const input = useRef<HTMLInputElement>(null)
   return (
@@ -21,19 +22,7 @@ export function ComposeAttachmentButton({ disabled, onFiles }: { disabled: boole
       >
         <AttachmentIcon />
       </IconButton>
-      <input
-        ref={input}
-        type="file"
-        multiple
-        hidden
-        data-testid="attachment-input"
-        onChange={({ target }) => {
-          const files = [...(target.files ?? [])]
-          // The same file can be chosen again.
-          target.value = ''
-          onFiles(files)
-        }}
-      />
+      <FileInput ref={input} multiple hidden data-testid="attachment-input" onPick={onPick} />
     </>
   )
 }

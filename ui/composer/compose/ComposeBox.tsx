@@ -4,8 +4,9 @@ import { PreferencesStore } from '../../../app/account/preferences'
 import type { ChatTarget } from '../../../app/chat/chat'
 import { writtenText } from '../../../app/chat/composer'
 import { MAX_MESSAGE_LENGTH } from '../../../app/chat/text-parts'
-import { openModal } from '../../../app/modals'
+import { ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { takeFiles } from '../../../app/picked-files'
 import { useSelected, useStore } from '../../../app/state'
 import { clockDigits } from '../../../app/texts'
 import { useChat } from '../../conversation/chat-context'
@@ -16,6 +17,7 @@ import { useLayer, whenHandsRest } from '../../kit/hooks/layers'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
+import { expectField } from '../../kit/page/early-keys'
 import { ComposeAttachmentButton, RecordingMark } from '../attach/ComposeAttachmentButton'
 import { ComposeSpeedDial } from '../attach/ComposeSpeedDial'
 import { DropZone } from '../attach/DropZone'
@@ -58,11 +60,23 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   // A caption may be taken away, a text may not.
   const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 
-  const attach = (items: readonly Item[], caption = '') => {
+  const attach = (items: readonly Item[], caption = ''): void => {
     if (items.length === 0) return
-    // What is typed from here on belongs to the files.
+    if (ModalStore.getState().attachments?.isOpen) {
+      // What was picked later may be ready earlier.
+      const end = ModalStore.subscribe(() => {
+        end()
+        attach(items, caption)
+      })
+      return
+    }
     field.current?.blur()
     openModal('attachments', { target, items, caption })
+  }
+  const pick = (files: Promise<File[]>, caption?: string) => {
+    const shown = files.then((taken) => whenHandsRest(() => attach(toItems(taken), caption)))
+    // What is typed from here on belongs to the files.
+    expectField(shown)
   }
 
   const onPaste = (event: ClipboardEvent) => {
@@ -70,7 +84,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     if (files.length === 0) return
     event.preventDefault()
     // What was written so far goes along with the picture. In a discussion it is a message of its own.
-    attach(toItems(files), editMessage || target.parentId ? '' : text)
+    pick(takeFiles(files), editMessage || target.parentId ? '' : text)
   }
 
   const submit = () => {
@@ -140,10 +154,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           <RecordingMark />
         ) : (
           canSendFile && (
-            <ComposeAttachmentButton
-              disabled={editMessage !== null || Boolean(target.parentId && replySource)}
-              onFiles={(files) => attach(toItems(files))}
-            />
+            <ComposeAttachmentButton disabled={editMessage !== null || Boolean(target.parentId && replySource)} onPick={pick} />
           )
         )}
         <Field
@@ -217,7 +228,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
         </div>
       )}
       {canSendFile && !editMessage && (
-        <DropZone onDropComplete={(files) => attach(toItems(files))}>{intl.formatMessage({ id: 'compose.dropzone' })}</DropZone>
+        <DropZone onDropComplete={(files) => pick(takeFiles(files))}>{intl.formatMessage({ id: 'compose.dropzone' })}</DropZone>
       )}
       <ComposeContextMenu place={menu} field={field} onClose={() => setMenu(null)} />
     </div>

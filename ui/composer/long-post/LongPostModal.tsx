@@ -97,8 +97,8 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
     }
   }, [post, first, sent, target, files])
 
-  const addPictures = async (picked: File[]) => {
-    for (const file of picked) {
+  const addPictures = async (picked: Promise<File[]>) => {
+    for (const file of await picked) {
       try {
         await getImageDimensions(file)
       } catch {
@@ -221,7 +221,7 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
         value={first.body as PostBlock[]}
         pictures={{ files, stored }}
         onChange={(body) => change({ body })}
-        onFiles={canSendFile ? (picked) => void addPictures(picked) : null}
+        onPick={canSendFile ? (picked) => void addPictures(picked) : null}
         label={text('modals.longPost.body')}
         isInvalid={hasTried && bodyError !== null}
         disabled={isSending}

@@ -5,9 +5,11 @@ import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, S
 import { isWebPage } from '../../../app/host'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
 import { openModal } from '../../../app/modals'
+import { takeFiles } from '../../../app/picked-files'
 import { formatText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { useFileUrl } from '../../kit/components/fields/FileField'
+import { FileInput } from '../../kit/components/fields/FileInput'
 import { BoldIcon, ChevronDownIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
 import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
@@ -39,7 +41,7 @@ export function PostEditor({
   value,
   pictures,
   onChange,
-  onFiles,
+  onPick,
   label,
   isInvalid,
   disabled,
@@ -50,7 +52,7 @@ export function PostEditor({
   pictures: PostPictures
   onChange: (value: PostBlock[]) => void
   /** Null where nobody may send pictures. */
-  onFiles: ((files: File[]) => void) | null
+  onPick: ((files: Promise<File[]>) => void) | null
   label: string
   isInvalid: boolean
   disabled: boolean
@@ -77,7 +79,7 @@ export function PostEditor({
             isInvalid && 'border-error',
           )}
         >
-          <Toolbar onFiles={onFiles} disabled={disabled} />
+          <Toolbar onPick={onPick} disabled={disabled} />
           <Editable
             aria-label={label}
             data-testid="long-post-body"
@@ -87,9 +89,9 @@ export function PostEditor({
             onKeyDown={onKeyDown}
             onPaste={(event) => {
               const files = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'))
-              if (!onFiles || files.length === 0 || event.clipboardData.getData('text/plain')) return
+              if (!onPick || files.length === 0 || event.clipboardData.getData('text/plain')) return
               event.preventDefault()
-              onFiles?.(files)
+              onPick(takeFiles(files))
             }}
             className="max-h-[50vh] min-h-44 overflow-y-auto px-4 py-2 text-[0.9375rem] text-typo-primary outline-none pointer-coarse:text-base [overflow-wrap:anywhere]"
           />
@@ -155,7 +157,7 @@ const BLOCK_TOOLS: readonly [BlockType, ReactNode][] = [
   ['ul', <ListIcon key="ul" className="w-5" />],
 ]
 
-function Toolbar({ onFiles, disabled }: { onFiles: ((files: File[]) => void) | null; disabled: boolean }) {
+function Toolbar({ onPick, disabled }: { onPick: ((files: Promise<File[]>) => void) | null; disabled: boolean }) {
   const editor = useSlate()
   const input = useRef<HTMLInputElement>(null)
   const isLinked = isActive(editor, 'a')
@@ -207,21 +209,9 @@ function Toolbar({ onFiles, disabled }: { onFiles: ((files: File[]) => void) | n
         <ChevronDownIcon color="secondary" className="pointer-events-none absolute end-0.5 w-4" />
       </span>
       {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
-      {onFiles && tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
+      {onPick && tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
       {tool('link', isLinked, <LinkIcon className="w-5" />, link)}
-      <input
-        ref={input}
-        type="file"
-        accept="image/*"
-        multiple
-        hidden
-        data-testid="long-post-picture"
-        onChange={({ target }) => {
-          const files = [...(target.files ?? [])]
-          target.value = ''
-          onFiles?.(files)
-        }}
-      />
+      {onPick && <FileInput ref={input} accept="image/*" multiple hidden data-testid="long-post-picture" onPick={onPick} />}
     </div>
   )
 }

@@ -5,6 +5,7 @@ import { ask } from '../../../app/modals'
 import { Avatar } from '../../kit/components/Avatar'
 import type { AvatarSize } from '../../kit/components/avatar-styles'
 import { useKept } from '../../kit/components/fields/draft'
+import { FileInput } from '../../kit/components/fields/FileInput'
 import { IconButton } from '../../kit/components/IconButton'
 import { CameraIcon, DeleteIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
@@ -52,17 +53,14 @@ export function EditableAvatar({
       ) : (
         avatar
       )}
-      <input
+      <FileInput
         ref={input}
-        type="file"
         accept="image/*"
         hidden
         data-testid="avatar-file"
-        onChange={(event) => {
-          const file = event.target.files?.[0]
+        onPick={async (picked) => {
+          const [file] = await picked
           if (file?.type.startsWith('image/')) setPicked(file)
-          // The same picture may be chosen again.
-          event.target.value = ''
         }}
       />
       <IconButton

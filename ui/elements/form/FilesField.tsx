@@ -4,6 +4,7 @@ import { capital, localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
+import { FileInput } from '../../kit/components/fields/FileInput'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { LongList } from '../../kit/components/LongList'
@@ -24,6 +25,8 @@ export function FilesField(props: AnswerProps) {
   const input = useRef<HTMLInputElement>(null)
   const { element, disabled, onChange } = props
   const answers = (Array.isArray(props.value) ? props.value : props.value ? [props.value] : []) as FileAnswer[]
+  const latest = useRef({ answers, onChange })
+  latest.current = { answers, onChange }
   const [tooLong, setTooLong] = useState(false)
   const limit = limitOf(element.ext?.durationLimit)
   const tooLongText =
@@ -38,8 +41,8 @@ export function FilesField(props: AnswerProps) {
   const takesSeveral = element.type === FormFieldType.PHOTO ? most !== 1 : most !== null && most !== 1
   const ownEndings = element.ext?.allowedTypes?.trim() ? allowedEndings(element) : []
 
-  const take = async (list: FileList | null) => {
-    const picked = [...(list ?? [])]
+  const take = async (files: Promise<File[]>) => {
+    const picked = await files
     if (picked.length === 0) return
     if (element.type === FormFieldType.VIDEO && limit) {
       const facts = await Promise.all(picked.map(readVideo))
@@ -47,25 +50,22 @@ export function FilesField(props: AnswerProps) {
       setTooLong(isTooLong)
       if (isTooLong) return
     }
-    // Where one is asked for, another one takes its place.
-    onChange(takesSeveral ? [...withoutFound(answers, picked), ...picked] : picked)
+    // Where one is asked for, another one takes its place. Others may have been picked while these were read.
+    const now = latest.current
+    now.onChange(takesSeveral ? [...withoutFound(now.answers, picked), ...picked] : picked)
   }
   const remove = (index: number) => onChange(answers.filter((_, at) => at !== index))
 
   return (
     <FieldFrame {...frame}>
-      <input
+      <FileInput
         {...control}
         ref={input}
-        type="file"
         hidden
         multiple={takesSeveral}
         accept={ownEndings.length > 0 ? ownEndings.map((ending) => `.${ending.toLowerCase()}`).join(',') : ANY[element.type]}
         data-testid={props.testId}
-        onChange={(event) => {
-          void take(event.target.files)
-          event.target.value = ''
-        }}
+        onPick={(files) => void take(files)}
       />
       {answers.length > 0 && (
         <LongList items={answers}>

@@ -1,6 +1,7 @@
 import { followBack, followLeaving } from '../hooks/layers'
 import { followCopying } from './copying'
 import { followEarlyKeys, isEarly } from './early-keys'
+import { followFiles } from './files'
 import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
 import { followPresses, isEndOfWord, isSecondEnter, isSecondPress } from './presses'
@@ -40,6 +41,7 @@ export function listenToPage(): () => void {
     followTyping, // undoes what was typed
     followCopying, // copies words, not pieces of the page
     followScrolling, // scrolls text that takes no focus
+    followFiles, // refuses them where nothing takes them
     keepReadingPlace, // where the browser doesn't
   ]
   window.addEventListener('keydown', (event) => (KEPT_KEYS.some((isKept) => isKept(event)) ? keep(event) : noteKey(event)), options)

@@ -1,4 +1,5 @@
-import { type DragEvent, useEffect, useId, useState } from 'react'
+import { type DragEvent, useEffect, useId, useRef, useState } from 'react'
+import { takeFiles } from '../../../../app/picked-files'
 import { formatFileSize } from '../../../../app/texts'
 import { CameraIcon, CheckIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
@@ -7,6 +8,7 @@ import { cx } from '../cx'
 import { ProgressLine } from '../EmptyScreen'
 import { IconButton } from '../IconButton'
 import { Spinner } from '../Spinner'
+import { FileInput } from './FileInput'
 import { FieldFrame, type FieldProps, useField } from './field'
 
 export interface FileFieldProps extends FieldProps<File | null> {
@@ -41,12 +43,18 @@ export function isAccepted(file: File, accept = ''): boolean {
 function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'accept' | 'maxSize' | 'onChange'>) {
   const text = useKitTexts()
   const [refusal, setRefusal] = useState<string | null>(null)
-  const take = (file: File | undefined | null) => {
-    if (!file) return
+  const last = useRef<Promise<File[]>>(undefined)
+  const latest = useRef(onChange)
+  latest.current = onChange
+  const take = async (picked: Promise<File[]>) => {
+    last.current = picked
+    const [file] = await picked
+    // Another one may have been picked while it was read.
+    if (!file || last.current !== picked) return
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
     setRefusal(null)
-    onChange(file)
+    latest.current(file)
   }
   return { refusal, take, forget: () => setRefusal(null) }
 }
@@ -104,21 +112,17 @@ export function FileField({
   const drop = (event: DragEvent) => {
     event.preventDefault()
     setOver(false)
-    if (!props.disabled) take(event.dataTransfer.files[0])
+    if (!props.disabled) void take(takeFiles(event.dataTransfer.files))
   }
   return (
     <FieldFrame {...frame}>
-      <input
+      <FileInput
         id={input}
-        type="file"
         accept={accept}
         disabled={props.disabled}
         data-testid={props.testId}
         className="peer sr-only"
-        onChange={(event) => {
-          take(event.target.files?.[0])
-          event.target.value = ''
-        }}
+        onPick={(picked) => void take(picked)}
       />
       {file && compact ? (
         <div className="relative flex size-12 items-center justify-center overflow-hidden rounded-lg bg-background-backgroundLight">
@@ -210,18 +214,14 @@ export function PictureField({ maxSize, progress, hasFailed, isRound = true, rat
   return (
     <FieldFrame {...frame} className={cx('items-center', props.className)}>
       <div className="relative">
-        <input
+        <FileInput
           id={input}
-          type="file"
           accept="image/*"
           aria-label={text('choosePicture')}
           disabled={props.disabled}
           data-testid={props.testId}
           className="peer sr-only"
-          onChange={(event) => {
-            take(event.target.files?.[0])
-            event.target.value = ''
-          }}
+          onPick={(picked) => void take(picked)}
         />
         <label
           htmlFor={input}
