@@ -56,7 +56,11 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
     if (!player) return setOpen(true)
     // Where a page may not fill the screen, the video plays in its place.
     const filling = player.requestFullscreen?.().catch((error) => console.info('The video plays in its place', error))
-    player.play().catch(async (error) => {
+    const look = () => {
+      // A browser that knows only the form of the sound plays that, over a black picture.
+      if (player.videoWidth === 0) throw new Error('Only the sound can be played')
+    }
+    const end = async (error: Error) => {
       if (error.name === 'AbortError') return
       console.warn('A video could not be played', error)
       // Those of many phones are in a form that not every browser knows.
@@ -67,7 +71,8 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
       }
       await filling
       if (document.fullscreenElement) void document.exitFullscreen()
-    })
+    }
+    player.play().then(look).catch(end)
   }
   useEffect(() => {
     if (!hasTurn && !isOpen) setLoaded(false)
