@@ -83,7 +83,11 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
           data-testid="media-viewer"
           className="flex size-full flex-col text-white outline-none"
         >
-          <header className="z-10 flex h-14 shrink-0 items-center gap-1 px-3 [--color-secondary:#fff] [--icon-color:#fff]">
+          <header
+            // Whoever presses a button goes on with the arrow keys.
+            onPointerUp={() => setTimeout(() => viewer.current?.focus())}
+            className="z-10 flex h-14 shrink-0 items-center gap-1 px-3 [--color-secondary:#fff] [--icon-color:#fff]"
+          >
             <div className="min-w-0 flex-1 ps-1">
               {message && (
                 <>
