@@ -2,6 +2,8 @@ import type { VideoThumb } from '../../api'
 
 /** The longer side of a photo that is sent. */
 const LARGEST = 1280
+/** The shorter side of what is longer than three to one, such as a picture of a whole page: its text could not be read. */
+const LEAST = 426
 /** The longer side of the small picture that is shown until the real one is there. */
 const PREVIEW = 90
 
@@ -43,9 +45,16 @@ export function previewOf(source: ImageBitmap | HTMLVideoElement, size: PictureS
 }
 
 /** The size a photo is sent in; null when it stays as it is. */
-function smallerSize({ width, height }: PictureSize): PictureSize | null {
-  const scale = LARGEST / Math.max(width, height)
+export function smallerSize({ width, height }: PictureSize): PictureSize | null {
+  const scale = Math.max(LARGEST / Math.max(width, height), Math.min(1, LEAST / Math.min(width, height)))
   return scale < 1 ? { width: Math.floor(width * scale), height: Math.floor(height * scale) } : null
+}
+
+/** Not only GIF moves: the others say so in their first bytes. */
+async function isAnimated(file: Blob): Promise<boolean> {
+  const start = new TextDecoder('latin1').decode(await file.slice(0, 4096).arrayBuffer())
+  const isWebp = start.startsWith('VP8X', 12) && (start.charCodeAt(20) & 2) > 0
+  return file.type.includes('gif') || isWebp || start.includes('acTL') || start.includes('ftypavis')
 }
 
 /**
@@ -53,8 +62,9 @@ function smallerSize({ width, height }: PictureSize): PictureSize | null {
  * can't be read as a picture: it must be sent all the same.
  */
 export async function resizePhoto(file: File | Blob): Promise<File | Blob> {
-  if (!file.type.includes('image') || file.type.includes('gif')) return file
+  if (!file.type.includes('image')) return file
   try {
+    if (await isAnimated(file)) return file
     const image = await decode(file)
     const size = smallerSize({ width: image.naturalWidth, height: image.naturalHeight })
     if (!size) return file

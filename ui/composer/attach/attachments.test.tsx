@@ -5,7 +5,7 @@ import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-li
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
-import { previewSize } from '../../../app/chat/picture'
+import { previewSize, smallerSize } from '../../../app/chat/picture'
 import type { UiMessage } from '../../../app/messages/message'
 import { ModalStore } from '../../../app/modals'
 import { userPeer } from '../../../app/peers/peer'
@@ -140,6 +140,16 @@ test.each([
     items: data.files.map((type) => ({ kind: 'file', type, getAsFile: () => new File([''], 'a', { type }) })),
   }
   expect(pastedFiles(given as unknown as DataTransfer)).toHaveLength(count)
+})
+
+test.each([
+  [4000, 3000, 1280, 960],
+  [1000, 3000, 426, 1280],
+  // A whole page, and a panorama.
+  [1080, 20_000, 426, 7888],
+  [16_000, 1000, 6816, 426],
+])('a photo of %i by %i is sent in a size in which one still sees something', (width, height, w, h) => {
+  expect(smallerSize({ width, height })).toEqual({ width: w, height: h })
 })
 
 test.each([
