@@ -24,10 +24,20 @@ async function decode(file: Blob): Promise<HTMLImageElement> {
   }
 }
 
-/** Rejects for a file that is no picture. */
-export async function getImageDimensions(file: Blob): Promise<PictureSize> {
-  const { naturalWidth: width, naturalHeight: height } = await decode(file)
-  return { width, height }
+/** What every browser draws, as a file input takes it. */
+export const SEEN_BY_ALL = 'image/jpeg,image/png,image/webp,image/gif,image/avif,image/bmp'
+
+/** Whether others will see a picture, too. */
+export async function isSeenByAll(file: File): Promise<boolean> {
+  try {
+    if (!SEEN_BY_ALL.split(',').includes(file.type)) return false
+    const picture = await createImageBitmap(file)
+    picture.close()
+    return true
+  } catch (error) {
+    console.warn('A picture can not be read', error)
+    return false
+  }
 }
 
 export function previewSize({ width, height }: PictureSize, longest = PREVIEW): { w: number; h: number } {

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { SEEN_BY_ALL } from '../../../app/chat/picture'
 import { FileProgressStore } from '../../../app/chat/transfers'
 import { useSelected } from '../../../app/state'
 import { Guide } from '../../../ui/elements/form/media'
@@ -47,7 +48,7 @@ export function GuideField({ value, onChange, isVideo, ...props }: FieldProps<st
       <FileField
         {...props}
         label={intl.formatMessage({ id: isVideo ? 'form.videoUpload' : 'form.imageUpload' })}
-        accept={isVideo ? 'video/mp4' : 'image/*'}
+        accept={isVideo ? 'video/mp4' : SEEN_BY_ALL}
         value={file}
         onChange={(next) => void take(next)}
         hasFailed={hasFailed}

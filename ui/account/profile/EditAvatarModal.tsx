@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react'
+import { formatText } from '../../../app/texts'
 import { Failure } from '../../kit/components/Failure'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import { useRequest } from '../../kit/hooks/request'
-import { useKitTexts } from '../../kit/texts'
 import { Cropper, type CropperHandle } from './Cropper'
 
 export interface EditAvatarModalProps {
@@ -18,10 +18,11 @@ export interface EditAvatarModalProps {
 
 /** Cuts an avatar out of a picture. Whoever opens it draws it and decides what becomes of the result. */
 export default function EditAvatarModal({ isOpen, closeModal, imageSource, onChange }: EditAvatarModalProps) {
-  const text = useKitTexts()
   const src = useFileUrl(imageSource)
   const cropper = useRef<CropperHandle>(null)
-  const [state, setState] = useState<'loading' | 'ready' | 'unreadable'>('loading')
+  /** What was found out about a picture; the next one may be a better one. */
+  const [found, setFound] = useState<{ src: string; isReadable: boolean }>()
+  const isReadable = found && found.src === src ? found.isReadable : null
   const { isBusy, error, run } = useRequest('The picture was not changed', async () => {
     await onChange(await cropper.current!.cut())
     closeModal()
@@ -37,22 +38,22 @@ export default function EditAvatarModal({ isOpen, closeModal, imageSource, onCha
       onSubmit={() => void run()}
       submitTextId="button.save"
       isBusy={isBusy}
-      isSubmitDisabled={state !== 'ready'}
+      isSubmitDisabled={!isReadable}
       testId="edit-avatar"
     >
       <div className="mt-3 min-h-0 overflow-y-auto">
-        {src && state !== 'unreadable' && (
+        {src && isReadable !== false && (
           <Cropper
             key={src}
             ref={cropper}
             src={src}
-            onReady={() => setState((before) => (before === 'loading' ? 'ready' : before))}
-            onFailed={() => setState('unreadable')}
+            onReady={() => setFound({ src, isReadable: true })}
+            onFailed={() => setFound({ src, isReadable: false })}
           />
         )}
-        {state === 'unreadable' && (
+        {isReadable === false && (
           <Typography role="alert" variant="body2" color="error" className="px-6 py-2">
-            {text('fileRefused')}
+            {formatText('picture.refused', { name: imageSource instanceof File ? imageSource.name : '' })}
           </Typography>
         )}
         <Failure error={error} className="px-6 py-2" />

@@ -1,3 +1,4 @@
+import { SEEN_BY_ALL } from '../../../app/chat/picture'
 import type { Attachment } from '../../../app/chat/send'
 import { BrandConfigsStore } from '../../../app/frame/brand-configs'
 import { formatFileSize, formatText } from '../../../app/texts'
@@ -13,12 +14,10 @@ export interface Item {
   failure?: string
 }
 
-// What browsers can draw; any other picture is safer as a file.
-const PICTURES = /^image\/(jpeg|png|webp|avif|bmp)$/
-
 function kindOf({ type }: File): Item['kind'] {
-  if (PICTURES.test(type)) return 'photo'
   if (type === 'image/gif') return 'animation'
+  // Any other picture is safer as a file.
+  if (type && SEEN_BY_ALL.includes(type)) return 'photo'
   return type.startsWith('video/') ? 'video' : 'document'
 }
 

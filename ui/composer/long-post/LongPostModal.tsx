@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type LongPostImageArg } from '../../../api'
 import { type ChatTarget, chatAt } from '../../../app/chat/chat'
 import { conversation } from '../../../app/chat/conversation'
-import { getImageDimensions } from '../../../app/chat/picture'
+import { isSeenByAll } from '../../../app/chat/picture'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
@@ -99,10 +99,8 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
 
   const addPictures = async (picked: Promise<File[]>) => {
     for (const file of await picked) {
-      try {
-        await getImageDimensions(file)
-      } catch {
-        tell('file.unreadable')
+      if (!(await isSeenByAll(file))) {
+        tell('picture.refused', { name: file.name })
         continue
       }
       const id = Api.createRandomId()

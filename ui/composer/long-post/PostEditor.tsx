@@ -2,6 +2,7 @@ import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, use
 import { useIntl } from 'react-intl'
 import type { BaseRange } from 'slate'
 import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate, useSlate } from 'slate-react'
+import { SEEN_BY_ALL } from '../../../app/chat/picture'
 import { isWebPage } from '../../../app/host'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
 import { openModal } from '../../../app/modals'
@@ -211,7 +212,7 @@ function Toolbar({ onPick, disabled }: { onPick: ((files: Promise<File[]>) => vo
       {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
       {onPick && tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
       {tool('link', isLinked, <LinkIcon className="w-5" />, link)}
-      {onPick && <FileInput ref={input} accept="image/*" multiple hidden data-testid="long-post-picture" onPick={onPick} />}
+      {onPick && <FileInput ref={input} accept={SEEN_BY_ALL} multiple hidden data-testid="long-post-picture" onPick={onPick} />}
     </div>
   )
 }

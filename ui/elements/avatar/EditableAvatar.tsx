@@ -60,7 +60,7 @@ export function EditableAvatar({
         data-testid="avatar-file"
         onPick={async (picked) => {
           const [file] = await picked
-          if (file?.type.startsWith('image/')) setPicked(file)
+          if (file) setPicked(file)
         }}
       />
       <IconButton

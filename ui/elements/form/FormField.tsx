@@ -216,7 +216,8 @@ export function FormField({
 }
 
 export const localized = (values: Record<string, string | number> | undefined) =>
-  values && Object.fromEntries(Object.entries(values).map(([name, value]) => [name, localizeDigits(value)]))
+  values &&
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, typeof value === 'number' ? localizeDigits(value) : value]))
 
 const LONG_HINT = 100
 const HINT_BEGINNING = 50

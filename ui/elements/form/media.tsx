@@ -54,6 +54,7 @@ function RemoveButton({ name, onPress }: { name: string; onPress: () => void }) 
 function MediaSquare({ item: { source, name, type }, onOpen }: { item: MediaItem; onOpen: () => void }) {
   const url = useFileUrl(source)
   const [isOpen, setOpen] = useState(false)
+  const [isUnknown, setUnknown] = useState(false)
   const shape = 'flex size-full items-center justify-center overflow-hidden rounded-lg bg-background-backgroundDark'
   if (!url)
     return (
@@ -73,7 +74,12 @@ function MediaSquare({ item: { source, name, type }, onOpen }: { item: MediaItem
   return (
     <>
       <button type="button" aria-label={name} onClick={() => (isHere ? setOpen(true) : onOpen())} className={cx(shape, 'cursor-zoom-in')}>
-        <img src={url} alt="" className="size-full object-cover" />
+        {isUnknown ? (
+          // Not every browser draws every kind of picture.
+          <bdi className="line-clamp-3 p-1 text-typo-secondary text-xs [overflow-wrap:anywhere]">{name}</bdi>
+        ) : (
+          <img src={url} alt="" onError={() => setUnknown(true)} className="size-full object-cover" />
+        )}
       </button>
       {isHere && <PictureView src={url} name={name} isOpen={isOpen} onClose={() => setOpen(false)} />}
     </>

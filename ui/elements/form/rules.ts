@@ -118,7 +118,8 @@ function problemOfFiles(element: FormElement, value: FieldValue): Problem | null
   const files = answers.filter((answer) => answer instanceof File)
   const endings = allowedEndings(element).map((ending) => ending.toLowerCase())
   const endingOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : '')
-  if (endings.length > 0 && files.some(({ name }) => !endings.includes(endingOf(name)))) return { id: 'formValidation.fileType' }
+  const refused = endings.length > 0 && files.find(({ name }) => !endings.includes(endingOf(name)))
+  if (refused) return { id: 'formValidation.fileType', values: { name: refused.name, allowed: allowedEndings(element).join(', ') } }
   if (answers.length === 0) return element.required ? REQUIRED : null
   const most = limitOf(element.ext?.maxFileCount)
   if (most && answers.length > most) return { id: 'formValidation.maxFileCount', values: { max: most } }

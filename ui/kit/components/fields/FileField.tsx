@@ -1,6 +1,7 @@
 import { type DragEvent, useEffect, useId, useRef, useState } from 'react'
+import { isSeenByAll, SEEN_BY_ALL } from '../../../../app/chat/picture'
 import { takeFiles } from '../../../../app/picked-files'
-import { formatFileSize } from '../../../../app/texts'
+import { formatFileSize, formatText } from '../../../../app/texts'
 import { CameraIcon, CheckIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button } from '../Button'
@@ -51,6 +52,7 @@ function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'acce
     const [file] = await picked
     // Another one may have been picked while it was read.
     if (!file || last.current !== picked) return
+    if (accept === SEEN_BY_ALL && !(await isSeenByAll(file))) return setRefusal(formatText('picture.refused', { name: file.name }))
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
     setRefusal(null)
@@ -205,7 +207,7 @@ export function PictureField({ maxSize, progress, hasFailed, isRound = true, rat
   const text = useKitTexts()
   const input = useId()
   const url = useFileUrl(props.value)
-  const { refusal, take, forget } = useChosenFile({ accept: 'image/*', maxSize, onChange: props.onChange })
+  const { refusal, take, forget } = useChosenFile({ accept: SEEN_BY_ALL, maxSize, onChange: props.onChange })
   const { frame } = useField({
     ...props,
     error: refusal ?? (hasFailed ? text('fileFailed') : props.error),
@@ -216,7 +218,7 @@ export function PictureField({ maxSize, progress, hasFailed, isRound = true, rat
       <div className="relative">
         <FileInput
           id={input}
-          accept="image/*"
+          accept={SEEN_BY_ALL}
           aria-label={text('choosePicture')}
           disabled={props.disabled}
           data-testid={props.testId}
