@@ -7,6 +7,8 @@ export interface FileOperations {
    * page that goes at once may take the file along.
    */
   prepareFile: (file: File, isPicture: boolean) => Promise<void>
+  /** The file of an own message that waits; null when there is none. */
+  getWaitingFile: (rid: LongArg) => Promise<File | null>
   /** Null when an id is missing. The promise rejects with a `JsError`. */
   getFileUrl: (fileId: OptionalLong | undefined, accessHash: OptionalLong | undefined) => Promise<string | null> | null
   /** Uploads without sending a message. Without a rid the engine draws one; the progress records name it. */

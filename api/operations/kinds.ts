@@ -92,6 +92,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   removeReaction: 'promise',
   loadViews: 'promise',
   prepareFile: 'promise',
+  getWaitingFile: 'promise',
   uploadFile: 'plain',
   uploadImageLongPost: 'plain',
   stopUpload: 'plain',

@@ -13,6 +13,7 @@ export function fileOperations({ modules, run, files }: Core): FileOperations {
   }
   return {
     prepareFile: (file, isPicture) => run('prepareFile', () => files.prepare(file, isPicture)),
+    getWaitingFile: (rid) => run('getWaitingFile', ({ messages }) => messages.findFile(long(rid))),
     getFileUrl(fileId, accessHash) {
       const [id, hash] = [optionalLong(fileId), optionalLong(accessHash)]
       return id === undefined || hash === undefined ? null : run('getFileUrl', ({ files: { urls } }) => urls.load(id, hash))

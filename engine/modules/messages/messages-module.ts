@@ -150,6 +150,10 @@ export class MessagesModule extends CoreModule {
     return this.sender.ask({ type: 'Copy', address, file })
   }
 
+  findFile(rid: bigint): Promise<File | null> {
+    return this.sender.ask({ type: 'Find', rid })
+  }
+
   /** A file that has yet to be read before it can be sent; what is written meanwhile stands behind it. */
   expectFile(peer: Peer, rid: bigint): void {
     this.sender.send({ type: 'Expect', peer, rid })

@@ -40,7 +40,7 @@ const Loaded = ({ url, name, onError }: { url: string; name: string; onError: ()
 export function PhotoMessageView({ content, message, isTile }: PictureProps) {
   const intl = useIntl()
   const chat = useChat()
-  const { url, turn, renew } = useAddress(content)
+  const { url, turn, renew } = useAddress(content, message?.rid)
   const name = intl.formatMessage({ id: 'contentTypes.photo' })
   return (
     <MediaFrame media={content} rid={message?.rid} isTile={isTile} action={{ label: name, run: () => openGallery(chat, content, message) }}>
@@ -54,7 +54,7 @@ export function AnimationMessageView({ content, message }: PictureProps) {
   const intl = useIntl()
   const isAutomatic = useStore(PreferencesStore).isAnimationAutoPlayEnabled
   const [isPlaying, setPlaying] = useState(isAutomatic)
-  const { url, turn, renew } = useAddress(content)
+  const { url, turn, renew } = useAddress(content, message?.rid)
   return (
     <MediaFrame
       media={content}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { whenConnected, whileOnline } from '../../../app/account/online'
+import { useFileUrl } from '../../kit/components/fields/FileField'
 import type { MediaContent } from './album-items'
 
 type Addressed = Pick<MediaContent, 'fileUrl' | 'fileReference'>
@@ -29,7 +30,7 @@ const pauseBefore = (attempt: number): number => (attempt === 1 ? 0 : 250 * 4 **
  * Where a picture can be fetched. Messages bring their address along; pictures in albums and the like ask for it when they are shown.
  * `renew` is for one that could not be fetched; `turn` then changes, also where the address is still the same.
  */
-export function useAddress(media: MediaContent): { url: string; turn: number; renew: () => void } {
+export function useAddress(media: MediaContent, rid?: string): { url: string; turn: number; renew: () => void } {
   const { fileUrl, isUploading } = media
   const { fileId, accessHash } = media.fileReference
   const { data } = useQuery({
@@ -37,9 +38,16 @@ export function useAddress(media: MediaContent): { url: string; turn: number; re
     queryFn: async () => (await Api.getFileUrl(fileId, accessHash)) ?? '',
     enabled: !fileUrl && !isUploading && Boolean(fileId) && fileId !== '0',
   })
+  // After a restart the file itself is the engine's.
+  const { data: waiting } = useQuery({
+    queryKey: ['waitingFile', rid],
+    queryFn: async () => (await Api.getWaitingFile(rid!)) ?? null,
+    enabled: !fileUrl && isUploading && rid !== undefined,
+  })
+  const own = useFileUrl(fileUrl || !isUploading ? null : waiting)
   const [renewed, setRenewed] = useState({ old: '', url: '', turn: 0 })
   const failed = useRef({ url: '', times: 0 })
-  const first = fileUrl || data || ''
+  const first = fileUrl || own || data || ''
   return {
     url: first && renewed.old === first ? renewed.url : first,
     turn: renewed.turn,

@@ -30,6 +30,8 @@ export type SenderMessage =
   | { readonly type: 'Send'; readonly message: NewMessage }
   /** This file will be sent. Answered once there is a copy: from then on its message outlives a restart from the first moment. */
   | { readonly type: 'Copy'; readonly address: string; readonly file: File }
+  /** Answered with the file of a message that waits, or null. */
+  | { readonly type: 'Find'; readonly rid: bigint }
   /** A picture will follow under this id: messages written after it wait, so that the order stays. */
   | { readonly type: 'Expect'; readonly peer: Peer; readonly rid: bigint }
   /** The service has it; its place in the conversation follows from the update. */
@@ -102,6 +104,10 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return this.add(message.message)
       case 'Copy':
         return this.copies?.keep(message.address, message.file)
+      case 'Find': {
+        const address = this.files.get(message.rid)
+        return address ? (this.modules.files.local.lookup(address)?.file ?? this.copies?.find(address)) : null
+      }
       case 'Expect':
         this.expected.set(message.rid, { peer: message.peer, date: this.nextDate(message.peer) })
         return
