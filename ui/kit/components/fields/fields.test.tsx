@@ -9,7 +9,7 @@ import { CodeField } from './CodeField'
 import { ComboBox, type ComboBoxProps } from './ComboBox'
 import { instantOf } from './DateField'
 import { DialogContext, useDraft } from './draft'
-import { isAccepted } from './FileField'
+import { isAccepted, PictureField } from './FileField'
 import { CountField, NumberField } from './NumberField'
 import { PeoplePicker, type PickablePeer } from './PeoplePicker'
 import { Select } from './Select'
@@ -289,6 +289,22 @@ test.each([
   ['any', '', '', true],
 ])('whether %s is accepted', (name, type, accept, expected) => {
   expect(isAccepted(new File([], name, { type }), accept)).toBe(expected)
+})
+
+test('a picture that others can not see is refused by its name, and the next one is taken', async () => {
+  await loadTexts('en')
+  vi.stubGlobal('createImageBitmap', async () => ({ close() {} }))
+  const take = vi.fn()
+  show(<PictureField label="Banner" value={null} onChange={take} testId="banner" />)
+  const pick = (name: string, type: string) =>
+    fireEvent.change(screen.getByTestId('banner'), { target: { files: [new File(['a'], name, { type })] } })
+  pick('logo.svg', 'image/svg+xml')
+  await screen.findByText(/logo\.svg/)
+  expect(take).not.toHaveBeenCalled()
+  pick('logo.png', 'image/png')
+  await vi.waitFor(() => expect(take).toHaveBeenCalledOnce())
+  expect(screen.queryByText(/logo\.svg/)).toBeNull()
+  vi.unstubAllGlobals()
 })
 
 test('the caret stays among its words when somebody else changes the text', () => {
