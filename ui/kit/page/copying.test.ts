@@ -34,6 +34,7 @@ test.each([
   ['rows', ledger, 'What', 'Tea', '\tWhat\tAmount\nSara\t\t1,200\nDaniel\tTea\t'],
   ['one row', ledger, 'Tea', '50', 'Tea\t50'],
   ['what only screen readers say', 'a<span style="clip-path: inset(50%)">unheard</span><i hidden>x</i>b', 'a', 'b', 'ab'],
+  ['a face in a text', 'see <button><div><img alt="Ali"></div>@ali</button> there', 'see', 'there', 'see @ali there'],
   ['a list', '<ol><li>one</li><li>two</li></ol>', 'one', 'two', '1. one\n2. two'],
   ['a field', '<div contenteditable="true">mine</div>', 'mine', 'mine', null],
 ])('what is marked arrives as text: %s', (_, page, from, to, expected) => {

@@ -74,6 +74,8 @@ function markedText(selection: Selection): string {
       return LINE + (node === top ? cells.trim() : cells) + LINE
     }
     const words = parts.join('')
+    // Such as the face before a name that stands in a text.
+    if (!words) return ''
     if (node.dataset.writer !== undefined) {
       if (!settled(words)) return ''
       writers.push(node.dataset.writer)
