@@ -62,6 +62,18 @@ describe('signing in', () => {
     expect(engine.modules.users.get(uid)).toMatchObject({ name: 'نیلوفر', surname: 'راد' })
     await engine.wait(engine.modules.users.editMyAbout('درباره'))
   })
+
+  test('a new key of the service that comes in beside the old one signs nobody out once the old one is gone', async () => {
+    const configuration = { trustedKeys: [gateway.publicKey] }
+    const sara = await newEngine(configuration).logIn(SARA)
+    for (const trustedKeys of [[gateway.publicKey, 'ab'.repeat(32)], ['ab'.repeat(32)]]) {
+      Object.assign(configuration, { trustedKeys })
+      sara.restart()
+      await clock.settle()
+    }
+    expect(sara.restarts).toBe(0)
+    expect(sara.modules.auth.isLoggedIn).toBe(true)
+  })
 })
 
 describe('two people', () => {

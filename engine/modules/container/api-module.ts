@@ -35,10 +35,15 @@ export class ApiModule {
       onRefused: (refused: boolean) => modules.globalState.endpointsForbidden.change(refused),
       verbose: false,
     }
-    this.broker = new ApiBroker(network, authKeyStorage(preferences, configuration.trustedKeys), {
+    const keys = authKeyStorage(preferences, configuration.trustedKeys)
+    this.broker = new ApiBroker(network, keys, {
       connected: (isConnected) => events.post({ type: 'connecting_state_changed', connecting: !isConnected }),
       update: (box) => modules.updates?.onUpdateReceived(box),
-      newSession: () => events.post({ type: 'new_session' }),
+      newSession: () => {
+        // The service knows this login, so it belongs to all keys that are trusted by now: a new one comes in beside the old one.
+        keys.save(keys.load())
+        events.post({ type: 'new_session' })
+      },
       authorisationLost: () => modules.storage.resetAndRestart({ signOut: true }),
     })
     const custom = this.customEndpoints()
