@@ -3,10 +3,11 @@ const programIn = (page: string): string | undefined => /data-program="([^"]+)"/
 
 const own = () => document.querySelector<HTMLElement>('[data-program]')?.dataset.program
 
-/** What the server of the page has now, whatever is kept here. */
-async function programOnServer(): Promise<string | undefined> {
+/** The version that the server of the page has, where it isn't this one. */
+export async function newerOnServer(): Promise<string | undefined> {
   try {
-    return programIn(await (await fetch('./', { cache: 'no-cache' })).text())
+    const newest = programIn(await (await fetch('./', { cache: 'no-cache' })).text())
+    return own() && newest !== own() ? newest : undefined
   } catch {
     return undefined // no network
   }
@@ -14,8 +15,17 @@ async function programOnServer(): Promise<string | undefined> {
 
 /** Whether loading the page anew brings another version. On a slow line that is the one that is kept, so it has to be here, too. */
 export async function isNewerThere(): Promise<boolean> {
-  const newest = await programOnServer()
-  if (!newest || !own() || newest === own()) return false
+  const newest = await newerOnServer()
+  if (!newest) return false
   const kept = navigator.serviceWorker?.controller && (await caches.match('./'))
   return !kept || programIn(await kept.text()) === newest
+}
+
+/** The newest version's worker may still be fetching it, and until it is done a slow line would bring back this one. */
+export async function whenNewestIsHere(): Promise<void> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  await registration?.update().catch((error: unknown) => console.warn('The server of the page gave no answer', error))
+  const next = registration?.installing
+  const isOver = () => !next || ['activated', 'redundant'].includes(next.state)
+  while (!isOver()) await new Promise((resolve) => next!.addEventListener('statechange', resolve, { once: true }))
 }

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { isChromium, logIn, type Program, startProgram } from '../program'
 
 // The server gets another version while people have the page open, and what opened once opens again whatever becomes of the line.
 
@@ -17,7 +17,7 @@ beforeAll(async () => {
   program = await startProgram()
   first = program.server.files
   page = await program.open()
-  await page.clock.install()
+  if (isChromium(page)) await page.clock.install()
   await page.reload()
   await logIn(page, '9121111111')
   await page.getByTestId('recent-item').first().waitFor()
@@ -28,7 +28,7 @@ afterAll(async () => {
 })
 
 /** The same program as another version: what the page begins with has another name. */
-function nextVersion(mark: string): string {
+function nextVersion(mark: string, change = (script: string) => script): string {
   const folder = mkdtempSync(path.join(tmpdir(), 'version-'))
   folders.push(folder)
   cpSync(first, folder, { recursive: true })
@@ -37,7 +37,7 @@ function nextVersion(mark: string): string {
   for (const file of ['index.html', 'service-worker.js'].map((name) => path.join(folder, name)))
     writeFileSync(file, readFileSync(file, 'utf8').replaceAll(entry, next))
   const assets = path.join(folder, 'assets')
-  writeFileSync(path.join(assets, next), readFileSync(path.join(assets, entry), 'utf8'))
+  writeFileSync(path.join(assets, next), change(readFileSync(path.join(assets, entry), 'utf8')))
   rmSync(path.join(assets, entry))
   return folder
 }
@@ -47,13 +47,16 @@ const programOf = (files: string) => programIn(readFileSync(path.join(files, 'in
 /** The version that is on the screen, and the one that is kept. */
 const shown = () => page.evaluate(() => document.querySelector<HTMLElement>('[data-program]')?.dataset.program)
 const kept = async () => programIn(await page.evaluate(async () => (await caches.match('./'))?.text()))
+const look = () => page.evaluate(async () => void (await navigator.serviceWorker.getRegistration())!.update())
 const conversation = () => page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first()
 
 test('an open page is offered the new version on a slow line, and it opens without a network', async () => {
   await expect.poll(kept).toBe(programOf(first))
   const second = nextVersion('b')
   Object.assign(program.server, { files: second, delay: 200 })
-  await page.clock.fastForward('01:00:00')
+  // Elsewhere the clock can't be moved: the browser looks for a new version also when the page opens.
+  if (isChromium(page)) await page.clock.fastForward('01:00:00')
+  else await look()
   await page.getByTestId('snackbar').waitFor()
   expect(await shown()).toBe(programOf(first))
   program.server.instead = (response) => response.destroy()
@@ -77,4 +80,17 @@ test.each([
   program.server.instead = (response) => response.destroy()
   await page.reload()
   await conversation().waitFor()
+})
+
+test('a version that can not start is left once the old one is back', async () => {
+  const bad = nextVersion('c', () => 'throw new Error("A bad version")')
+  Object.assign(program.server, { files: bad, instead: undefined })
+  await look()
+  await expect.poll(kept).toBe(programOf(bad))
+  await page.reload()
+  expect(await shown()).toBe(programOf(bad))
+  Object.assign(program.server, { files: first, delay: 200 })
+  await page.reload()
+  await conversation().waitFor()
+  expect(await shown()).toBe(programOf(first))
 })

@@ -4,6 +4,7 @@ import { Navigate, useNavigate } from 'react-router'
 import { replaceRoute } from '../../app/account/login'
 import { isDesktop, onHost, toHost } from '../../app/host'
 import { tell } from '../../app/notices'
+import { whenNewestIsHere } from '../../app/start/version'
 import { Button } from '../kit/components/Button'
 import { Typography } from '../kit/components/Typography'
 
@@ -26,12 +27,16 @@ function Demand() {
   const intl = useIntl()
   const navigate = useNavigate()
   const [canWait] = useState(() => performance.now() >= AT_START)
+  const [isInstalling, setInstalling] = useState(false)
   const text = (id: string) => intl.formatMessage({ id })
   useEffect(() => onHost('install refused', () => tell('modal.update.fetchedAgain')), [])
   const install = () => {
     if (isDesktop()) return toHost('quit and install')
-    replaceRoute('/im')
-    location.reload()
+    setInstalling(true)
+    void whenNewestIsHere().then(() => {
+      replaceRoute('/im')
+      location.reload()
+    })
   }
   const putOff = () => {
     // Not ended with this page: it must come back wherever the person is then.
@@ -53,7 +58,7 @@ function Demand() {
               {text('modals.forceUpdate.giveMeTime')}
             </Button>
           )}
-          <Button variant="contained" onPress={install} data-testid="install-update" className="min-w-24">
+          <Button variant="contained" onPress={install} isBusy={isInstalling} data-testid="install-update" className="min-w-24">
             {text('button.install')}
           </Button>
         </div>

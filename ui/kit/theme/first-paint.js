@@ -30,16 +30,51 @@ if (!('begun' in document.documentElement.dataset)) {
   if (stored('night-mode') === 'true') document.documentElement.dataset.night = ''
   if (stored('animations_enabled') === 'false') document.documentElement.dataset.still = ''
 
-  // The first script is fetched again by itself: until it runs nothing else can tell anybody.
-  const again = ({ target }) => {
-    if (target.type !== 'module') return
-    if (navigator.onLine) setTimeout(() => location.reload(), 3000)
-    else addEventListener('online', () => location.reload())
+  // The page loads itself anew at most once a minute: where that doesn't help it would go on without end. False where it may not.
+  window.loadAnew = () => {
+    if (Math.abs(Date.now() - stored('loaded-anew', 'sessionStorage')) < 60_000) return false
+    try {
+      sessionStorage.setItem('loaded-anew', Date.now())
+    } catch {
+      if (performance.now() < 60_000) return false // nothing tells when it was loaded last
+    }
+    location.reload()
+    return true
   }
-  addEventListener('error', again, true)
+
+  // Until the program runs nothing else can tell anybody that it couldn't be fetched. It is looked for, and the page loaded anew once all can
+  // be had, or the server no longer has it: then there is another version.
+  const lookAgain = async () => {
+    const parts = [...document.querySelectorAll('link[rel=modulepreload]')].map(({ href }) => fetch(href, { cache: 'no-cache' }))
+    const isThere = await Promise.all(parts).then(
+      (answers) => answers.every(({ status }) => status < 500),
+      () => false,
+    )
+    if (!isThere || !window.loadAnew()) setTimeout(lookAgain, 3000)
+  }
+  const onLost = ({ target }) => {
+    if (target.type !== 'module') return
+    removeEventListener('error', onLost, true)
+    setTimeout(lookAgain, 3000)
+  }
+  addEventListener('error', onLost, true)
+
+  // A version that can't start has to be left by the same page: on a phone's home screen it has no button for that. The first worker that
+  // the browser ever gets brings nothing new.
+  const { serviceWorker } = navigator
+  if (serviceWorker) {
+    const isDrawn = () => document.getElementById('tavrune-web-app')?.hasChildNodes()
+    let isFirst = !serviceWorker.controller
+    serviceWorker.addEventListener('controllerchange', () => {
+      if (!isFirst) setTimeout(() => isDrawn() || location.reload(), 5000)
+      isFirst = false
+    })
+    const look = async () => isDrawn() || (await serviceWorker.getRegistration())?.update().catch(() => {})
+    setInterval(look, 60_000)
+  }
 
   // A notification may be pressed before the program runs. Browsers keep that until the page is read, and no longer.
-  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+  serviceWorker?.addEventListener('message', ({ data }) => {
     if (typeof data?.opened === 'string') location.hash = data.opened
   })
 

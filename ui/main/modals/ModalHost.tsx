@@ -10,11 +10,11 @@ import { PeerTitle } from '../../elements/PeerTitle'
 import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
-import { reloadIfGivenUp } from '../../kit/given-up'
+import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
 import { enterPage } from '../../kit/page/keyboard'
-import { forgetDialog, keepDialog, keepFiles, takeKept } from './kept'
+import { forgetDialog, keepDialog, keepFiles, leaveDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -119,6 +119,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
   const here = peerFromPath(useLocation().pathname)?.key
   const [isShown, setShown] = useState(isOpen)
   const isMounted = useRef(true)
+  const isMissing = useRef(false)
   // Ends before the effects of what it holds.
   useLayoutEffect(() => {
     isMounted.current = true
@@ -148,7 +149,8 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
       }
       return
     }
-    forgetDialog(name)
+    if (isMissing.current) leaveDialog(name)
+    else forgetDialog(name)
     left.delete(opening)
     const timer = setTimeout(() => setShown(false), FADE)
     return () => clearTimeout(timer)
@@ -167,6 +169,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
     <FailedDialog
       onError={async (error) => {
         if (await reloadIfGivenUp(error)) return
+        isMissing.current = isMissingPart(error)
         tell('errors.chunkLoadError')
         closeModal(name)
       }}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
-import { forgetDialog, keepDialog, takeKept } from './kept'
+import { forgetDialog, keepDialog, leaveDialog, takeKept } from './kept'
 
 const getGroup = vi.fn((): unknown => ({ isMember: true }))
 applyOperations({ getGroup } as unknown as Partial<Operations>)
@@ -40,4 +40,12 @@ test('what was written for a group is gone with the membership, but waits while 
   getGroup.mockReturnValueOnce({ isMember: false })
   expect(await names()).toEqual([])
   expect(await names()).toEqual([])
+})
+
+test('what was written in a dialog whose code is missing waits for the next start, whatever the same dialog is opened for meanwhile', async () => {
+  keepDialog('note', { id: 1 }, written({ title: 'Plan' }))
+  leaveDialog('note')
+  keepDialog('note', { id: 2 }, written({ title: 'Door' }))
+  forgetDialog('note')
+  expect(await takeKept()).toMatchObject([{ name: 'note', fields: { id: 1 } }])
 })

@@ -117,6 +117,10 @@ export function keepDialog(name: ModalKey, fields: object, written: Written): bo
 
 export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, new Map())
 
+/** For a dialog whose code can't be had now: what was written in it belongs to no tab any more, so the next start opens it again. */
+export const leaveDialog = (name: ModalKey): void =>
+  void store(stored().map((one) => (one.tab === tabId && one.name === name ? { ...one, tab: '' } : one)))
+
 /** What the last page of this tab left, and tabs that are gone. What was written for a group that one has left since goes. */
 export async function takeKept(): Promise<{ name: ModalKey; fields: object; written: Written }[]> {
   if (stored().length === 0) return []
