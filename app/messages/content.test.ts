@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest'
+import { applyOperations, type Operations } from '../../api'
+import { ServiceHeader } from '../../api/headers'
+import { setTexts } from '../texts'
+import texts from '../texts/en.json'
 import { toUiContent } from './content'
 import { buildJsonMessage, readJsonMessage } from './json'
 import { decodeExt } from './message'
@@ -33,6 +37,29 @@ test('a text whose words stand only in its other form is read all the same', () 
     read({ header: 2, text: 'Order 7', attaches }),
     read({ header: 2, attaches }),
   ]).toMatchObject([{ text: '**Hello**' }, { text: 'Hello' }, { text: 'Order 7\nTotal: 500\nNote' }, { text: 'Order 7\nTotal: 500\nNote' }])
+})
+
+test('whoever is invited or removed reads it about himself, and the others by name', () => {
+  setTexts(texts, 'en')
+  applyOperations({ getUid: () => 1 } as Partial<Operations>)
+  const names = ['', 'Daniel', 'Maryam', 'Reza']
+  const said = (senderId: number, ext: object) => {
+    const look = {
+      user: (uid: number) => ({ completeName: names[uid]! }) as never,
+      group: () => ({ type: 'project' }) as never,
+      fileUrl: () => '',
+    }
+    const content = toUiContent({ header: 2, ext }, look, { peer: { type: 'GROUP', id: 5 }, senderId })
+    return 'text' in content && content.text
+  }
+  const invited = (invitedUid: number) => ({ header: ServiceHeader.USER_INVITED, invitedUid })
+  const removed = (kickedUid: number) => ({ header: ServiceHeader.USER_KICKED, kickedUid })
+  expect([said(2, invited(1)), said(2, removed(1)), said(2, invited(3)), said(1, removed(3))]).toEqual([
+    'Maryam invited you',
+    'Maryam removed you from the project',
+    'Maryam invited Reza',
+    'You removed Reza from the project',
+  ])
 })
 
 test("a setting's key can't bring others with it", () => {

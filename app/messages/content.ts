@@ -220,7 +220,8 @@ function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: Sen
   const header = number(event.header)
   const type = peer?.type === 'GROUP' ? look.group(peer.id)?.type : undefined
   const who = senderId === Api.getUid() ? 'you' : 'name'
-  const id = `messageContentService.${who}.${SERVICE_TEXTS[header] ?? 'unknown'}`
+  const isAboutMe = who === 'name' && number(event.invitedUid || event.kickedUid) === Api.getUid()
+  const id = `messageContentService.${who}.${SERVICE_TEXTS[header] ?? 'unknown'}${isAboutMe ? 'You' : ''}`
   const put = (words: string) => apart(words, getMessages()[id] ?? '')
   const nameOf = (uid: unknown) => put(look.user(number(uid))?.completeName ?? '')
   const line = formatText(id, {
