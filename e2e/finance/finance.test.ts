@@ -170,7 +170,7 @@ test('somebody asks for money in a conversation, and the other pays it once', as
   // It was for one payment.
   await daniel.getByTestId('voucher').click()
   await daniel.getByTestId('voucher-payment-modal').getByText('1/1').waitFor()
-  await daniel.getByTestId('voucher-payment-modal').getByText('takes no payment now').waitFor()
+  await daniel.getByTestId('voucher-payment-modal').getByText("can't be paid at the moment").waitFor()
   expect(await daniel.getByTestId('voucher-pay').isDisabled()).toBe(true)
   expect(program.complaints).toEqual([])
 })

@@ -132,7 +132,7 @@ export function WorkspaceTaskCard({
           height={60}
           renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={normalizeColor(color)} />}
           renderReminder={({ reminder }) => (
-            <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />
+            <ChipLabel text={`+ ${intl.formatMessage({ id: 'modals.meeting.moreTags' }, { count: reminder })}`} />
           )}
         />
       )}

@@ -8,8 +8,8 @@ import { askedAmount, payableDays } from './payment-request'
 test.each<[unknown[], unknown, unknown, english: string, turkish: string]>([
   [['50000', '10000'], null, null, '10,000 / 50,000 Rial', '10.000 / 50.000 Rial'],
   [[200], null, null, '200 Rial', '200 Rial'],
-  [[], '10000', '50000', 'from 10,000 Rial until 50,000 Rial', '10.000 – 50.000 Rial'],
-  [[], null, 50_000, 'until 50,000 Rial', 'En fazla 50.000 Rial'],
+  [[], '10000', '50000', '10,000 to 50,000 Rial', '10.000 – 50.000 Rial'],
+  [[], null, 50_000, 'Up to 50,000 Rial', 'En fazla 50.000 Rial'],
   [[], null, null, '', ''],
 ])('a request for %j, at least %s and at most %s, says which amounts it takes', (amounts, least, most, english, turkish) => {
   const said = ([en, tr] as const).map((table) => {

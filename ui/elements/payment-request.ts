@@ -1,12 +1,12 @@
-import { decimalText, formatDateByLocale, formatText, numberText } from '../../app/texts'
+import { capital, decimalText, formatDateByLocale, formatText, numberText } from '../../app/texts'
 
 /** More amounts than these are told by the least and the greatest. */
 const MOST_AMOUNTS = 20
 
-/** "from 10,000 until 50,000", in the words of the language. Nothing when neither end is known. */
+/** "10,000 to 50,000", in the words of the language. Nothing when neither end is known. */
 function rangeText(texts: string, from: string | null, until: string | null, values?: Record<string, string>): string {
   if (!from && !until) return ''
-  return formatText(`${texts}.${from && until ? 'both' : from ? 'from' : 'until'}`, { from, until, ...values })
+  return capital(formatText(`${texts}.${from && until ? 'both' : from ? 'from' : 'until'}`, { from, until, ...values }))
 }
 
 /** The amounts that a request for payment takes: one of a few, or any within its limits. Nothing where anybody pays what he likes. */

@@ -177,7 +177,7 @@ function Tags({ tags }: Pick<Transaction, 'tags'>) {
         <ChipLabel
           dir="ltr"
           text={`+${amountText(reminder)}`}
-          title={`${amountText(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`}
+          title={intl.formatMessage({ id: 'modals.meeting.moreTags' }, { count: reminder })}
         />
       )}
     />

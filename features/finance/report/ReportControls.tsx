@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useIntl } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { dayIn } from '../../../app/texts/calendar'
@@ -108,7 +108,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
           options={book.categories.map(({ rid, title, type }) => ({
             id: rid,
             label: title,
-            description: text(type === 'CAT_IN' ? 'finance.income' : 'finance.expense'),
+            description: named(type === 'CAT_IN' ? 'finance.income' : 'finance.expense'),
           }))}
           value={choice.categoryId}
           onChange={(categoryId) => change({ categoryId })}
@@ -193,15 +193,9 @@ function Stepper({ unit, time, go, children }: TimeProps & { unit: PeriodUnit; c
 const dayAndMonth = (time: number) => formatDateByLocale(time, 'D MMMM', 'jD jMMMM')
 
 function WeekText({ time }: Pick<TimeProps, 'time'>) {
-  const intl = useIntl()
   const [start, end] = periodOf('week', time)
-  const text = (id: string) => intl.formatMessage({ id })
-  return (
-    <>
-      {text('modals.financeReport.from')} <bdi>{dayAndMonth(start)}</bdi> {text('modals.financeReport.to')}{' '}
-      <bdi>{dayAndMonth(end - 1)}</bdi>
-    </>
-  )
+  const day = (at: number) => <bdi>{dayAndMonth(at)}</bdi>
+  return <FormattedMessage id="moment.days.both" values={{ from: day(start), until: day(end - 1) }} />
 }
 
 /** The years of the book, and those around them. */

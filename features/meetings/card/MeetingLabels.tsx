@@ -1,5 +1,4 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import type { Tag } from '../model'
@@ -17,7 +16,7 @@ export function MeetingLabels({ tags }: { tags: readonly Tag[] }) {
       height={65}
       renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={color || undefined} data-testid="meeting-label" />}
       renderReminder={({ reminder }) => (
-        <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />
+        <ChipLabel text={`+ ${intl.formatMessage({ id: 'modals.meeting.moreTags' }, { count: reminder })}`} />
       )}
     />
   )

@@ -5,7 +5,7 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { commaText, dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
+import { capital, commaText, dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import type { MenuAnchor } from '../../../ui/kit/components/CommandMenu'
@@ -205,7 +205,10 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
           height={96}
           renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={normalizeColor(color)} />}
           renderReminder={({ reminder }) => (
-            <ChipLabel text={`+${localizeDigits(reminder)}`} title={intl.formatMessage({ id: 'modals.meeting.moreTags' })} />
+            <ChipLabel
+              text={`+${localizeDigits(reminder)}`}
+              title={intl.formatMessage({ id: 'modals.meeting.moreTags' }, { count: reminder })}
+            />
           )}
         />
       )}
@@ -260,7 +263,7 @@ function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
   const text = (id: string, values?: object) => intl.formatMessage({ id: `entities.project.card.${id}` }, { ...values })
   const counters = [
     messages > 0 && { Icon: ChatIcon, title: text('hasChat', { number: localizeDigits(messages) }), value: messages, isSaid: true },
-    files > 0 && { Icon: AttachmentIcon, title: intl.formatMessage({ id: 'common.file' }), value: files },
+    files > 0 && { Icon: AttachmentIcon, title: capital(intl.formatMessage({ id: 'common.file' })), value: files },
     items.length > 0 && { Icon: CheckboxIcon, title: text('hasChecklist'), value: `${done}/${items.length}` },
     !!task.description && { Icon: TextLinesIcon, title: text('hasDescription'), value: '' },
   ]

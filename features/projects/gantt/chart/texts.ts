@@ -18,8 +18,8 @@ const GANTT_TEXTS = {
   noDates: {
     en: 'Tasks with a start and a due date are drawn here.',
     fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا نمایش داده می‌شوند.',
-    ar: 'تظهر هنا المهام التي لها تاريخ بدء وموعد نهائي.',
-    tr: 'Başlangıç ve son tarihi olan görevler burada gösterilir.',
+    ar: 'تظهر هنا المهام التي لها تاريخ بدء وتاريخ استحقاق.',
+    tr: 'Başlangıç ve bitiş tarihi olan görevler burada gösterilir.',
   },
   task_no_start_date: {
     en: 'task "{id}" doesn\'t have a start date',
