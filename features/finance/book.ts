@@ -5,7 +5,7 @@ import { called, groupItems, last, list, long, moment, number, order, prose, tex
 import type { UiPeer } from '../../app/peers/peer'
 import { personName } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
-import { timeHere } from './clock'
+import { timeHere } from '../../ui/elements/entry-day'
 import { direction, money } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'

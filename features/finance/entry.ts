@@ -1,5 +1,5 @@
+import { writtenAt } from '../../ui/elements/entry-day'
 import type { Label, Transaction, TransactionDirection } from './book'
-import { writtenAt } from './clock'
 
 /** Hours of the day that stand for its parts; "now" is the hour of saving. */
 export const DAY_TIMES = ['9', '12', '15', '18', '21', 'now'] as const

@@ -4,6 +4,7 @@ import type { UiMessage } from '../../../../app/messages/message'
 import { setting } from '../../../../app/peers/group'
 import { isGroupPeer } from '../../../../app/peers/peer'
 import { decimalText, formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
+import { timeHere } from '../../../elements/entry-day'
 import { ArrowDownLeftIcon, ArrowUpRightIcon, TransactionIcon } from '../../../kit/icons'
 import { useChat } from '../../chat-context'
 import { MessageText } from '../../text/MessageText'
@@ -17,6 +18,9 @@ export function TransactionMessageView({ data, message }: { data: CardData; mess
   const peer = useChat().target()?.peer
   const group = peer && isGroupPeer(peer) ? Api.getGroup(peer.id) : null
   const currency = (group?.type === 'finance' && setting(group, 'meta-currency')) || TOMAN
+  // The day of the entry. The message shows itself when it was written.
+  const day =
+    timeHere({ transaction_date: lineOf(data.transaction_date), transaction_clock: lineOf(data.transaction_clock) }) ?? message?.fullDate
   const isIncome = data.type === 'IN'
   const Arrow = isIncome ? ArrowDownLeftIcon : ArrowUpRightIcon
   const color = isIncome ? 'var(--color-primary)' : 'var(--color-error)'
@@ -34,9 +38,9 @@ export function TransactionMessageView({ data, message }: { data: CardData; mess
             {numberText(decimalText(data.amount))}&nbsp;
             {intl.formatMessage({ id: `modals.currencySelect.currencies.${currency}`, defaultMessage: ' ' })}
           </bdi>
-          {message && (
+          {day && (
             <span className="block text-(--quiet) text-xs leading-4">
-              {localizeDigits(formatDateByLocale(message.fullDate, 'YYYY/MM/DD', 'jYYYY/jMM/jDD'))}
+              {localizeDigits(formatDateByLocale(day, 'YYYY/MM/DD', 'jYYYY/jMM/jDD'))}
             </span>
           )}
         </span>

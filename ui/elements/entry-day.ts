@@ -1,4 +1,4 @@
-import { readTime } from '../../ui/elements/form/element'
+import { readTime } from './form/element'
 
 // An entry belongs to the day on which it was written down, also for who reads it where another day has begun. Its date is a moment, as all
 // programs write it; beside it stands by how many minutes the writer's clock was ahead of UTC, and for which date that was said: a program
