@@ -1,4 +1,4 @@
-import { FormattedMessage } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import { beforeAnswer, localizeDigits } from '../../../app/texts'
 import { type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -25,6 +25,10 @@ export function FormSubmissionSuccessModal({
   submissions: readonly Submission[]
   onClose: () => void
 }) {
+  const intl = useIntl()
+  const sentence = intl.formatMessage({
+    id: `form.${!hasArrived ? 'submissionKept' : isUpdate ? 'submissionUpdateSuccess' : 'submissionSuccess'}`,
+  })
   const number = submissions.find((one) => one.rid === rid)?.number
   return (
     <ModalFrame
@@ -32,6 +36,7 @@ export function FormSubmissionSuccessModal({
       width="xs"
       fullScreenBelow="never"
       testId="form-success"
+      aria-label={sentence}
       foot={
         <Button variant="contained" autoFocus onPress={onClose} data-testid="form-success-ok">
           <FormattedMessage id="button.ok" />
@@ -44,9 +49,7 @@ export function FormSubmissionSuccessModal({
         ) : (
           <ClockIcon color="secondary" className="w-18" />
         )}
-        <p className="font-medium text-base text-typo-primary">
-          <FormattedMessage id={`form.${!hasArrived ? 'submissionKept' : isUpdate ? 'submissionUpdateSuccess' : 'submissionSuccess'}`} />
-        </p>
+        <p className="font-medium text-base text-typo-primary">{sentence}</p>
         {elements
           .filter(({ type }) => type === FormFieldType.IDENTIFIER)
           .map((element) => (

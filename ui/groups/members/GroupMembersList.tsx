@@ -4,7 +4,7 @@ import type { JsGroup, JsGroupMember } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import { usePresence } from '../../../app/peers/live'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { cx } from '../../kit/components/cx'
@@ -107,7 +107,7 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
                 sorted.length === 0 &&
                 search && (
                   <p className="py-8">
-                    <Heard>{text('modals.userSelection.nothingToShow')}</Heard>
+                    <Heard>{capital(text('modals.userSelection.nothingToShow'))}</Heard>
                   </p>
                 )
               )}
@@ -188,7 +188,13 @@ function GroupMemberRow({
             aria-label={intl.formatMessage({ id: 'groupRoles.admin' })}
           />
         )}
-        {isGuest && <EyeIcon color="disabled" className="w-5 shrink-0" />}
+        {isGuest && (
+          <EyeIcon
+            color="disabled"
+            className="w-5 shrink-0"
+            aria-label={intl.formatMessage({ id: 'modals.meeting.meetingMemberTypes.GUEST' })}
+          />
+        )}
       </button>
       {onMenu ? (
         <IconButton size="small" color="secondary" aria-label={kit('more')} aria-haspopup="menu" onPress={(event) => onMenu(event.target)}>
