@@ -1,4 +1,4 @@
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { useUser } from '../../app/peers/live'
 import { capital } from '../../app/texts'
 import { Crumbs } from '../../ui/elements/outline/Crumbs'
@@ -14,6 +14,7 @@ import { neighbours } from './steps'
 
 /** Where one is in the course, and the way on. */
 export function EducationHeader({ outline }: { outline: Outline }) {
+  const intl = useIntl()
   const { go, studentId, sectionId, itemId } = usePlace()
   const student = useUser(studentId)
   const within: Place = studentId === undefined ? {} : { studentId }
@@ -27,7 +28,7 @@ export function EducationHeader({ outline }: { outline: Outline }) {
       testId="education-header"
       crumbs={[
         {
-          name: student ? <EmojiText text={student.completeName} /> : <FormattedMessage id="education.common.list" />,
+          name: student ? <EmojiText text={student.completeName} /> : capital(intl.formatMessage({ id: 'education.common.list' })),
           open: () => go(within),
         },
         ...(section ? [{ name: <EmojiText text={section.title} />, open: item && (() => go({ ...within, sectionId: section.rid })) }] : []),

@@ -119,9 +119,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             <section className="flex flex-col gap-3 rounded-2xl border border-dividerBorder px-4 py-3">
               <div className="flex items-center justify-between">
                 <h3 className="font-medium text-sm text-typo-primary">
-                  <FormattedMessage
-                    id={isFormShown ? 'modals.examSubmission.visitSubmittedForm' : 'modals.examSubmissions.summaryOfSubmissions'}
-                  />
+                  <Words id={isFormShown ? 'modals.examSubmission.visitSubmittedForm' : 'modals.examSubmissions.summaryOfSubmissions'} />
                 </h3>
                 <Button size="small" onPress={() => setFormShown(!isFormShown)}>
                   <Words id={isFormShown ? 'button.close' : 'button.showAll'} />
@@ -234,7 +232,7 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
         <LongText text={answer?.text || '-'} />
       </bdi>
     )
-  if (!answer?.f_id) return <FormattedMessage id="modals.examSubmission.noFile" />
+  if (!answer?.f_id) return <Words id="modals.examSubmission.noFile" />
   const content = files?.[0]?.content
   if (!content || !('fileReference' in content)) return '…'
   const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content

@@ -73,7 +73,10 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
 function ResultView({ question, sheets: all }: { question: Question; sheets: readonly Sheet[] }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const { count, bars, texts, average } = resultOf(question, all, { yes: text('form.yesNoTypes.yes'), no: text('form.yesNoTypes.no') })
+  const { count, bars, texts, average } = resultOf(question, all, {
+    yes: capital(text('form.yesNoTypes.yes')),
+    no: capital(text('form.yesNoTypes.no')),
+  })
   return (
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>

@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { useIntl } from 'react-intl'
+import { capital, localizeDigits } from '../../../app/texts'
 import { type Choice, withChoices, withTitles } from '../../../ui/elements/form/choices'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -151,7 +151,7 @@ export function ExamQuestionAddOrUpdateModal({
             <Words id="modals.examQuestionAddOrUpdateModal.examChoicesEditor.title" />
           </legend>
           <p className={cx('mb-2 text-xs', correct === null ? 'text-warning' : 'text-typo-secondary')}>
-            <FormattedMessage id="exam.input.selectCorrectChoiceText" />
+            <Words id="exam.input.selectCorrectChoiceText" />
           </p>
           <ul className="flex flex-col gap-1">
             {choices.map((choice, index) => (
@@ -213,7 +213,7 @@ export function ExamQuestionAddOrUpdateModal({
             <TextField
               value={added}
               onChange={(value) => set('added', value)}
-              placeholder={intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' })}
+              placeholder={capital(intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' }))}
               className="flex-1"
               ref={newChoice}
               testId="add-new-choice-text-input"

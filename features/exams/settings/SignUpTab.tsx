@@ -6,6 +6,7 @@ import type { FormElement } from '../../../ui/elements/form/element'
 import { withRow } from '../../../ui/elements/use-changes'
 import { useKept } from '../../../ui/kit/components/fields/draft'
 import { useExam } from '../sheets'
+import { Words } from '../Words'
 import type { TabProps } from './ExamSettingsModal'
 import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
 import { Rows } from './Rows'
@@ -39,7 +40,7 @@ export function SignUpTab({ fields, saved, set, gid }: TabProps & { gid: number 
         rows={elements.map(({ tag, title = '', type }) => ({
           id: tag,
           title,
-          kind: <FormattedMessage id={`exam.formFieldTypes.${type}`} />,
+          kind: <Words id={`exam.formFieldTypes.${type}`} />,
         }))}
         onEdit={setEdited}
         onDelete={isLoading ? undefined : remove}

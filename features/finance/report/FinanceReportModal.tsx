@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { useGroup } from '../../../app/peers/live'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { dayIn } from '../../../app/texts/calendar'
 import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { useName } from '../../../ui/elements/use-name'
@@ -92,8 +92,8 @@ function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; c
     if (report === 'incomeOutcomeChart') {
       const { income, expense } = yearOf(book.transactions, time)
       return [
-        { id: 'IN', title: intl.formatMessage({ id: 'finance.income' }), color: 'var(--color-success)', above: income },
-        { id: 'OUT', title: intl.formatMessage({ id: 'finance.expense' }), color: 'var(--color-error)', above: expense },
+        { id: 'IN', title: capital(intl.formatMessage({ id: 'finance.income' })), color: 'var(--color-success)', above: income },
+        { id: 'OUT', title: capital(intl.formatMessage({ id: 'finance.expense' })), color: 'var(--color-error)', above: expense },
       ]
     }
     return seriesOf(book, choice).map(({ id, title, color, income, expense }) => ({

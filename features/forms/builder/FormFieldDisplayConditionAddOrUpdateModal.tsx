@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { type Condition, newConditionId, OPERATORS, type Operator } from '../../../ui/elements/form/conditions'
 import { type FormElement, FormFieldType as T, typesFor } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
@@ -73,7 +74,7 @@ export function FormFieldDisplayConditionAddOrUpdateModal({
         options={elements.map(({ tag, title = '', type }) => ({
           id: tag,
           label: title,
-          description: intl.formatMessage({ id: `form.fieldTypes.${type}` }),
+          description: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })),
         }))}
         required
         autoFocus

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { capital, dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/answer-words'
 import {
   type Condition,
@@ -96,7 +96,7 @@ export function FormulaEditor({
         data-testid="form-field-conditions"
       >
         {tokens.length === 0 && (
-          <span className="px-1 text-typo-hint">{intl.formatMessage({ id: `${ID}formulaEditor.insertFormula` })}</span>
+          <span className="px-1 text-typo-hint">{capital(intl.formatMessage({ id: `${ID}formulaEditor.insertFormula` }))}</span>
         )}
         {tokens.map((token, index) => {
           const condition = value.conditions.find(({ id }) => id === token)

@@ -71,7 +71,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
       <DateField labelId="modals.formExport.endDate" value={end} onChange={setEnd} />
       {isEmpty && (
         <p role="alert" className="text-error text-sm" data-testid="form-export-empty">
-          {intl.formatMessage({ id: 'modals.formExport.noSubErrorMessage' })}
+          {capital(intl.formatMessage({ id: 'modals.formExport.noSubErrorMessage' }))}
         </p>
       )}
     </ModalFrame>

@@ -1,7 +1,7 @@
 import { QRCodeSVG } from 'qrcode.react'
 import { useIntl } from 'react-intl'
 import type { JsVoucher } from '../../../api'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { askedAmount, payableDays } from '../../../ui/elements/payment-request'
 import { LongText } from '../../../ui/kit/text/LongText'
 import { currencyId } from '../accounts'
@@ -35,7 +35,7 @@ export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?
       </div>
       <Facts
         facts={[
-          [`${TEXTS}.price`, price || intl.formatMessage({ id: `${TEXTS}.indeterminate` })],
+          [`${TEXTS}.price`, price || capital(intl.formatMessage({ id: `${TEXTS}.indeterminate` }))],
           [`${TEXTS}.reference`, localizeDigits(reference)],
           [`${TEXTS}.validDateRange`, payableDays(Number(fromEffectiveDate), Number(toEffectiveDate))],
           ...more,

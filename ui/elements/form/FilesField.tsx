@@ -92,7 +92,7 @@ export function FilesField(props: AnswerProps) {
           )}
           {ownEndings.length > 0 && (
             <span className="text-typo-secondary text-xs">
-              {intl.formatMessage({ id: 'form.allowedTypes' })}: <bdi>{ownEndings.join(', ')}</bdi>
+              {capital(intl.formatMessage({ id: 'form.allowedTypes' }))}: <bdi>{ownEndings.join(', ')}</bdi>
             </span>
           )}
         </div>

@@ -133,7 +133,7 @@ export function FormField({
       const gone = held.filter((option) => !options?.includes(option))
       const choices = [
         ...[...new Set(options)].map((option) => ({ id: option, label: option })),
-        ...gone.map((option) => ({ id: option, label: option, description: intl.formatMessage({ id: 'form.optionGone' }) })),
+        ...gone.map((option) => ({ id: option, label: option, description: capital(intl.formatMessage({ id: 'form.optionGone' })) })),
       ]
       const emptyText = intl.formatMessage({ id: 'form.noOption' })
       if (type === T.PICKER_MULTI && !forcedSingleSelect) {

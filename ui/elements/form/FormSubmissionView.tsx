@@ -1,6 +1,6 @@
 import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { MessageText } from '../../conversation/text/MessageText'
 import { lazyUnit } from '../../kit/lazy-unit'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -39,7 +39,8 @@ export function FormSubmissionView({ elements, answers, number, pages = [], isAd
             <section key={pages[index]?.tag ?? ''} className="flex flex-col gap-5">
               {pages.length > 1 && (
                 <h3 className="w-fit rounded-full bg-background-backgroundLight px-3 py-1 text-typo-secondary text-xs">
-                  {pages[index]!.title || intl.formatMessage({ id: 'modals.formSubmission.page' }, { value: localizeDigits(index + 1) })}
+                  {pages[index]!.title ||
+                    capital(intl.formatMessage({ id: 'modals.formSubmission.page' }, { value: localizeDigits(index + 1) }))}
                 </h3>
               )}
               {part.map((element) => (

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { useGroup } from '../../../app/peers/live'
+import { capital } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -64,7 +65,7 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
               className="mt-2"
               footer={
                 users!.length === 0 && (
-                  <p className="py-10 text-center text-sm text-typo-secondary">{text('modals.userSelection.nothingToShow')}</p>
+                  <p className="py-10 text-center text-sm text-typo-secondary">{capital(text('modals.userSelection.nothingToShow'))}</p>
                 )
               }
             >

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { cx } from '../../kit/components/cx'
 import { Tick } from '../../kit/components/fields/choices'
@@ -63,7 +64,7 @@ export function PeopleList({
       footer={
         people.length === 0 && (
           <p className="px-4 py-10 text-center text-sm text-typo-secondary">
-            <Heard>{emptyText ?? intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })}</Heard>
+            <Heard>{capital(emptyText ?? intl.formatMessage({ id: 'modals.userSelection.nothingToShow' }))}</Heard>
           </p>
         )
       }

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { ModalFoot } from '../../kit/components/ModalFrame'
@@ -64,7 +65,8 @@ export function UserSelectionPanel({
   const wanted = search.trim()
   const [tab, setTab] = useState(sections[0]?.id ?? '')
   const section = sections.find(({ id }) => id === tab) ?? sections[0]
-  if (!section) return <p className="px-6 py-12 text-center text-sm text-typo-secondary">{text('modals.userSelection.nothingToShow')}</p>
+  if (!section)
+    return <p className="px-6 py-12 text-center text-sm text-typo-secondary">{capital(text('modals.userSelection.nothingToShow'))}</p>
   const people = wanted ? findNames(wanted, section.users, ({ title }) => title) : section.users
   const confirm = () => {
     const keys = keysOf(selection.chosen)

@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode, Ref } from 'react'
 import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
+import { capital } from '../../../app/texts'
 import { cssColor, type KitColor } from './colors'
 import { cx } from './cx'
 import { Tooltip } from './Tooltip'
@@ -46,5 +47,5 @@ export function IconButton({ color, size, edge, disabled, tooltip = true, classN
     </BaseButton>
   )
   const label = rest['aria-label']
-  return tooltip && label ? <Tooltip text={label}>{button}</Tooltip> : button
+  return tooltip && label ? <Tooltip text={capital(label)}>{button}</Tooltip> : button
 }

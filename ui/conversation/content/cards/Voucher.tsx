@@ -22,7 +22,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
   const rows = [
     ['reference', localizeDigits(reference)],
     ['validDateRange', payableDays(numberOf(data.fromEffectiveDate), numberOf(data.toEffectiveDate))],
-    ['price', price || text('modals.wallet.voucherPayment.indeterminate')],
+    ['price', price || capital(text('modals.wallet.voucherPayment.indeterminate'))],
   ].filter(([, value]) => value)
   const action = message?.isOut ? 'voucherDetails' : 'voucherPayment'
   return (

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
+import { capital } from '../../../../app/texts'
 import { textScale } from '../../hooks/layout'
 import { CheckIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
@@ -49,7 +50,7 @@ export function OptionList<Id extends OptionId>({
       className={cx('w-full overflow-y-auto outline-none', isShort && 'p-1.5')}
       renderEmptyState={() => (
         <div className="flex h-10 items-center justify-center text-sm text-typo-secondary">
-          {isBusy ? <Spinner label={text('loading')} /> : (emptyText ?? text('nothingFound'))}
+          {isBusy ? <Spinner label={text('loading')} /> : capital(emptyText ?? text('nothingFound'))}
         </div>
       )}
     >
