@@ -6,7 +6,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'برنامه باز نشد',
     'start.failedHint': 'اتصال اینترنت را بررسی کنید و دوباره تلاش کنید.',
     'start.needsHost':
-      'این برنامه نام میزبانی برای خودش می‌خواهد، مانند https://chat.example.com. در پوشه‌ای از این میزبان، آنچه را صفحه‌های دیگرش در مرورگر نگه می‌دارند پاک می‌کرد.',
+      'این برنامه به نام میزبان جداگانه‌ای نیاز دارد، مانند https://chat.example.com. اگر در پوشه‌ای از این میزبان اجرا شود، آنچه صفحه‌های دیگر آن در مرورگر نگه می‌دارند پاک می‌شود.',
     'start.retry': 'تلاش دوباره',
     'start.returns': 'با بسته شدن آن پنجره، این یکی خودش برمی‌گردد.',
     'storage.full': 'حافظهٔ دستگاه پر است. پیام‌های تازه نمایش داده می‌شوند، اما تا جا باز نشود روی این دستگاه ذخیره نمی‌شوند.',
@@ -24,7 +24,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'file.tooLarge': 'این فایل بزرگ‌تر از اندازهٔ مجاز است.',
     'file.tooLargeLimit': 'این فایل بزرگ‌تر از اندازهٔ مجاز ({limit}) است.',
     'file.unreadable': 'این فایل خوانده نشد.',
-    'file.reading': 'فایل در حال خواندن است…',
+    'file.reading': 'در حال خواندن فایل…',
     'file.changed': 'این فایل هنگام فرستادن روی دستگاه شما تغییر کرد و فرستاده نشد. دوباره آن را انتخاب کنید:',
     'picture.refused': 'دیگران «\u2068{name}\u2069» را نمی‌بینند. عکسی از نوع JPEG، PNG، WebP یا GIF انتخاب کنید.',
     'voice.hold': 'برای ضبط صدا نگه دارید',
@@ -70,7 +70,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'تعذّر فتح التطبيق',
     'start.failedHint': 'تحقّق من الاتصال بالإنترنت ثم حاول مرة أخرى.',
     'start.needsHost':
-      'يحتاج التطبيق إلى اسم مضيف خاص به، مثل https://chat.example.com. في مجلد من هذا المضيف كان سيحذف ما تحفظه صفحاته الأخرى في المتصفح.',
+      'يحتاج التطبيق إلى اسم مضيف خاص به، مثل https://chat.example.com. إذا شُغّل من مجلد في هذا المضيف، فسيحذف ما تحفظه الصفحات الأخرى هنا في المتصفح.',
     'start.retry': 'إعادة المحاولة',
     'start.returns': 'تعود هذه النافذة من تلقاء نفسها عند إغلاق الأخرى.',
     'storage.full': 'امتلأت ذاكرة الجهاز. تظهر الرسائل الجديدة، لكنها لا تُحفظ على هذا الجهاز حتى تتوفر مساحة.',
@@ -102,7 +102,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'Uygulama açılamadı',
     'start.failedHint': 'Bağlantınızı kontrol edip yeniden deneyin.',
     'start.needsHost':
-      'Kendine ait bir alan adı gerekir, örneğin https://chat.example.com. Bu sunucunun bir klasöründe, buradaki başka sayfaların tarayıcıda sakladıklarını silerdi.',
+      'Bu uygulamaya kendine ait bir alan adı gerekir, örneğin https://chat.example.com. Bu sunucunun bir klasöründen çalışırsa buradaki diğer sayfaların tarayıcıda sakladıklarını siler.',
     'start.retry': 'Yeniden dene',
     'start.returns': 'Diğeri kapanınca bu pencere kendiliğinden geri gelir.',
     'storage.full': 'Cihazda yer kalmadı. Yeni mesajlar görünür, ancak yer açılana kadar bu cihazda saklanmaz.',

@@ -42,6 +42,7 @@ export function EducationView(props: FeatureViewProps) {
 
 function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Course; isLoaded: boolean }) {
   const { group, peer, isAdmin } = props
+  const intl = useIntl()
   const { go, tab, studentId, sectionId, kind, itemId } = usePlace()
   const { isEditing } = course
   const isChanging = isAdmin && isEditing && studentId === undefined
@@ -60,7 +61,7 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
       </>
     )
   if (isForAdmins && studentId === undefined) return <EducationStudentsListView gid={group.id} onOpen={(uid) => go({ studentId: uid })} />
-  if (tab === 'results' && !isAdmin) return <EmptyScreen text={<FormattedMessage id="education.noResults" />} className="h-full" />
+  if (tab === 'results' && !isAdmin) return <EmptyScreen text={intl.formatMessage({ id: 'education.noResults' })} className="h-full" />
   const add = () => {
     // The first item is followed by more.
     if (!isEditing) toggleEditing(group.id)
