@@ -113,7 +113,7 @@ test('a single message that this device holds, such as an own one, is joined by 
     ready()
     return calls.map((call) => /"loadMode":"(\w+)"/.exec(call)?.[1])
   }
-  await vi.waitFor(() => expect(getState().count).toBe(1), { timeout: 10_000 })
+  await vi.waitFor(() => expect(getState().count).toBe(1))
   calls.length = 0
   conversation.loadMore('newer')
   conversation.loadMore('older')
