@@ -20,6 +20,12 @@ function crash(disk: object) {
   for (const [key, value] of Object.entries(disk)) localStorage.setItem(key, value)
 }
 
+/** Until `mockRestore`. */
+const fillDisk = () =>
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+
 beforeEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
@@ -62,12 +68,15 @@ test('what a page stored in its last moment is newer than the copy, and has one 
 test('nobody gets back what another account has left', async () => {
   const { pageStorage, whenCopied } = await startPage()
   pageStorage.setItem('task', 'secret')
+  const full = fillDisk()
+  expect(() => pageStorage.setItem('request', 'secret')).toThrow()
+  full.mockRestore()
   await whenCopied()
   const { task, ...disk } = onDisk()
   for (const uid of ['8', '7']) {
     crash({ ...disk, prefs_auth_uid: uid })
     await startPage()
-    expect([localStorage.getItem('task'), localStorage.getItem('prefs_auth_uid')]).toEqual([null, '8'])
+    expect(['task', 'request', 'prefs_auth_uid'].map((key) => localStorage.getItem(key))).toEqual([null, null, '8'])
   }
 })
 
@@ -123,9 +132,7 @@ test('a first visitor waits for no database to be made', async () => {
 test('what a full storage refuses is there after a restart all the same, until it is done with', async () => {
   const { pageStorage, whenCopied } = await startPage()
   pageStorage.setItem('task', 'old')
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('', 'QuotaExceededError')
-  })
+  const full = fillDisk()
   expect(() => pageStorage.setItem('task', 'new')).toThrow()
   await whenCopied()
   const next = await startPage()
@@ -208,18 +215,14 @@ async function play(seed: number): Promise<string | null> {
   let disks = [onDisk()]
   const steps: string[] = []
   const save = (key: string, value: string) => {
-    const disk = vi.spyOn(Storage.prototype, 'setItem')
-    if (random(4) === 0)
-      disk.mockImplementation(() => {
-        throw new DOMException('', 'QuotaExceededError')
-      })
+    const full = random(4) === 0 ? fillDisk() : null
     try {
       page.pageStorage.setItem(key, value)
       steps.push(`${key} = ${value}`)
     } catch {
       steps.push(`${key} = ${value}, but the disk is full`)
     }
-    disk.mockRestore()
+    full?.mockRestore()
     wanted[key] = value
     disks.push(onDisk())
   }

@@ -418,6 +418,13 @@ describe('single fields', () => {
     add('A', peer, 'wg_form', filled('5'))
   })
 
+  test('members who may edit and delete their answers do neither with those that an administrator has published', () => {
+    const peer = make('FORM', { 'meta-settings': '{"editable_by_users":true,"deletable_by_users":true}' })
+    const rid = add('A', peer, 'wg_form', { x: 1 }, { forcePublic: true })
+    expect(isDone(() => edit('m', peer, rid, 'wg_form', { x: 2 }))).toBe(false)
+    expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [rid] })))).toBe(false)
+  })
+
   test.each([
     ['an administrator publishes', 'A', () => ({ forcePublic: true })],
     ['a member has sent to herself, too', 'm', () => ({ isOnlyForUser: people.m!.id })],
