@@ -54,7 +54,7 @@ test('all are counted and reached, and the list is there again where it was', as
 })
 
 test('by keyboard: from the field to the list, to a message, and back to its row', async () => {
-  const { page, field, results, row } = await open(false)
+  const { page, field, results, row, shown } = await open(false)
   const focused = () => page.evaluate(() => document.activeElement?.textContent?.match(/Invoice \d+/)?.[0])
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key)
   expect(await focused()).toBe('Invoice 448')
@@ -77,6 +77,16 @@ test('by keyboard: from the field to the list, to a message, and back to its row
   await results.waitFor({ state: 'hidden' })
   await field.click()
   await row(12).waitFor()
+
+  await field.fill('invoice')
+  await row(448).waitFor()
+  const answer = program.holdAnswers()
+  await field.fill('invoice 450.')
+  await row(448).click()
+  answer()
+  // Fewer are found than stood above the pressed one.
+  await shown('۱')
+  await page.getByTestId('message-list').getByText('Invoice 448.').waitFor()
   expect(program.complaints).toEqual([])
 })
 

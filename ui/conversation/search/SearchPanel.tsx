@@ -48,10 +48,9 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const [at, setAt] = useState<number | null>(null)
   /** The list makes room for the messages, and is there again where it was. */
   const [isListOpen, setListOpen] = useState(true)
-  const isAtMessage = at !== null && !isListOpen
   const backToList = () => {
     setListOpen(true)
-    return isAtMessage
+    return !isListOpen
   }
   useLayer(true, { close: closeMessageSearch, back: backToList })
   // It belongs to this conversation.
@@ -124,10 +123,12 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
     event.stopPropagation()
   }
   const summary = ({ sender, content }: JsMessageResult) => `${sender.title}: ${summarize(content as UiContent | null, text)}`
+  // Whoever presses an older result while others are on their way may find fewer then.
+  const opened = at === null || isListOpen ? undefined : results[at]
   useHeard(
     results.length > 0 &&
-      (isAtMessage
-        ? commaText([localizeDigits(`${at + 1}/${count}`), summary(results[at]!)])
+      (opened
+        ? commaText([localizeDigits(`${at! + 1}/${count}`), summary(opened)])
         : intl.formatMessage({ id: 'search.found' }, { count })),
   )
   const isListShown = query.trim() !== '' && (results.length > 0 || !isSearching)
@@ -178,7 +179,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
           onKeyDown={onListKeyDown}
           className={cx(
             'absolute inset-x-0 top-full overflow-hidden rounded-b-2xl border-dividerBorder border-t bg-background-backgroundPaper shadow-6',
-            isAtMessage && 'invisible',
+            !isListOpen && 'invisible',
           )}
         >
           {results.length > 0 ? (
