@@ -42,15 +42,18 @@ if (!('begun' in document.documentElement.dataset)) {
     return true
   }
 
-  // Until the program runs nothing else can tell anybody that it couldn't be fetched. It is looked for, and the page loaded anew once all can
-  // be had, or the server no longer has it: then there is another version.
+  // Until the program runs nothing else can tell anybody that it couldn't be fetched. The page is loaded anew once all that it begins with
+  // can be had, or the server has another version: a new one may just be being copied there.
+  const fetchNow = (address) => fetch(address, { cache: 'no-cache' })
+  const isHelp = async () => {
+    const page = await (await fetchNow('./')).text()
+    const parts = [...document.querySelectorAll('link[rel=modulepreload]')].map(({ href }) => fetchNow(href))
+    const isWhole = (await Promise.all(parts)).every(({ ok }) => ok)
+    return page.includes('data-program=') && (isWhole || !page.includes(program))
+  }
   const lookAgain = async () => {
-    const parts = [...document.querySelectorAll('link[rel=modulepreload]')].map(({ href }) => fetch(href, { cache: 'no-cache' }))
-    const isThere = await Promise.all(parts).then(
-      (answers) => answers.every(({ status }) => status < 500),
-      () => false,
-    )
-    if (!isThere || !window.loadAnew()) setTimeout(lookAgain, 3000)
+    const isBetter = await isHelp().catch(() => false)
+    if (!isBetter || !window.loadAnew()) setTimeout(lookAgain, 3000)
   }
   const onLost = ({ target }) => {
     if (target.type !== 'module') return
