@@ -309,10 +309,21 @@ export async function removeItems(peer: UiPeer, rids: readonly string[]): Promis
   }
   for (const rid of rids) outbox().forget(peer, rid)
   markPending(rids, 'delete')
-  // A comment that isn't here yet would be left alone in the group's chat.
-  if (isOnline()) await loadAll(peer).catch((error) => console.warn('Comments on what is deleted may be missing here', error))
-  const comments = (await Promise.all(rids.map((rid) => commentsGoingWith(peer, rid)))).flat()
+  attempt(removeWithComments(peer, rids))
+  return true
+}
+
+async function removeWithComments(peer: UiPeer, rids: readonly string[]): Promise<void> {
+  const commentsOn = async (items: readonly string[]) => (await Promise.all(items.map((rid) => commentsGoingWith(peer, rid)))).flat()
+  // A page that goes has no time to look for comments.
+  const leave = () => Api.deleteMessage(peer, rids, true)
+  globalThis.addEventListener?.('pagehide', leave)
+  const comments = await commentsOn(rids).finally(() => globalThis.removeEventListener?.('pagehide', leave))
   // Together: the service takes all or nothing.
   Api.deleteMessage(peer, [...rids, ...comments], true)
-  return true
+  // On a new device some may come later than that, and would be left alone in the group's chat.
+  await loadAll(peer).catch((error) => console.warn('Comments on what was deleted may be missing here', error))
+  const items = await MessagesDB(peer.key).getMessages(rids)
+  const late = await commentsOn(rids.filter((_, index) => !items[index]))
+  if (late.length > 0) Api.deleteMessage(peer, late, true)
 }
