@@ -76,8 +76,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       case 'Invalidate':
         return this.invalidate()
       case 'Reconnected':
-        // It may be from before the break.
-        this.ahead = null
         return this.asking ? undefined : this.invalidate()
       case 'ApplyNow':
         return new Promise<void>((done, failed) => {
@@ -110,6 +108,8 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private demandLoad(): void {
     this.timer?.cancel()
     this.timer = null
+    // It may have been answered before there was a reason to load.
+    this.ahead = null
     this.mustLoad = true
     this.modules.globalState.isSyncing.change(true)
   }

@@ -152,29 +152,37 @@ describe('with a gateway', () => {
     expect(shown()).toBe('600')
   })
 
-  test('what comes next is asked for while the last is applied; it counts for nothing if the line was cut meanwhile', async () => {
+  test.each([
+    ['the line was cut', () => engine.modules.events.post({ type: 'connecting_state_changed', connecting: false })],
+    ['the service says that there is more', () => engine.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))],
+  ])('what comes next is asked for while the last is applied; it is not all if meanwhile %s', async (_, happen) => {
     engine.stop()
-    for (let n = 1; n <= 600; n++) title(`${n}`)
+    for (let n = 1; n <= 400; n++) title(`${n}`)
     engine.restart()
-    const { api, events } = engine.modules
-    const request = api.request.bind(api)
+    const { api, groups } = engine.modules
+    const [request, apply] = [api.request.bind(api), groups.applyUpdate.bind(groups)]
     const asked: (string | undefined)[] = []
     vi.spyOn(api, 'request').mockImplementation(async (call, ...rest) => {
       const answer = await request(call, ...rest)
-      if (call.$ !== 'GetDifference') return answer
-      asked.push(shown())
-      if (asked.length === 2) {
+      if (call.$ === 'GetDifference') asked.push(shown())
+      return answer
+    })
+    // The first answer ends with this one.
+    vi.spyOn(groups, 'applyUpdate').mockImplementation(async (update) => {
+      if (update.$ === 'GroupTitleChanged' && update.title === '250') {
+        await new Promise<void>((resolve) => void clock.after(500, resolve))
         // Nobody here hears of it.
         const deaf = onBox(() => false)
-        title('601')
+        title('401')
+        happen()
+        await new Promise<void>((resolve) => void clock.after(500, resolve))
         deaf.mockRestore()
-        events.post({ type: 'connecting_state_changed', connecting: false })
       }
-      return answer
+      return apply(update)
     })
     await clock.pass(5000)
     expect(asked[1]).toBe('0')
-    expect(shown()).toBe('601')
+    expect(shown()).toBe('401')
   })
 
   test('a change that fails is loaded again; one that always fails is passed over, and no other with it', async () => {
