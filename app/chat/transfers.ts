@@ -30,5 +30,10 @@ export function keepAsDownloaded(file: Blob, fileId: string): void {
       SharedDB.addOrUpdateFileData(id, path, digest).catch((error) => console.warn('An own file will be downloaded next time', error))
     })
   }
-  keepOwnFile(file, fileId)
+  // One that was saved again since can't be read any more: what was sent is downloaded then.
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(() => keepOwnFile(file, fileId))
+    .catch((error) => console.info('An own file has changed since it was sent', error))
 }
