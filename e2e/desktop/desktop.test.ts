@@ -82,7 +82,8 @@ afterAll(async () => {
   panel?.close()
   bus?.stop()
   await gateway?.close()
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  // The browser still writes when its window is gone.
+  rmSync(home, { recursive: true, force: true, maxRetries: 20 })
 })
 
 async function logIn(page: Page, phone: string) {
