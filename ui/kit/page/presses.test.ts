@@ -106,3 +106,24 @@ test.each([
     document.body.firstElementChild!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   expect(keys.map(press)).toEqual(reached)
 })
+
+test.each([
+  ['words are marked on it', 90, 'row', []],
+  ['the hand has only trembled', 52, 'row', ['row']],
+  ['other words are marked', 90, 'text', ['row']],
+])('a press on a row of a table, where %s', (_, end, marked, expected) => {
+  document.body.innerHTML = '<p id="text">Above</p><button id="row"><span>Tea and cake</span></button>'
+  const row = document.getElementById('row')!
+  const pressed: string[] = []
+  row.addEventListener('click', () => pressed.push('row'))
+  // jsdom leaves out what is marked in part.
+  Selection.prototype.containsNode = function (node) {
+    return this.getRangeAt(0).intersectsNode(node)
+  }
+  getSelection()!.selectAllChildren(document.getElementById(marked)!)
+  const at = (clientX: number) => ({ bubbles: true, clientX, clientY: 50, detail: 1 })
+  row.firstElementChild!.dispatchEvent(new MouseEvent('pointerdown', at(50)))
+  row.firstElementChild!.dispatchEvent(new MouseEvent('click', at(end)))
+  expect(pressed).toEqual(expected)
+  getSelection()!.removeAllRanges()
+})

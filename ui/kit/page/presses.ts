@@ -59,11 +59,20 @@ export function isSecondPress(event: MouseEvent): boolean {
 const isNear = (one: MouseEvent, other: MouseEvent): boolean =>
   one.button === other.button && Math.abs(one.clientX - other.clientX) < NEAR && Math.abs(one.clientY - other.clientY) < NEAR
 
+/** Firefox lets people mark words on a button: whoever ends that there doesn't press it. */
+function isEndOfMarking(event: MouseEvent): boolean {
+  const last = lastPress()
+  const button = event.type === 'click' && (event.target as Element).closest(BUTTONS)
+  const selection = getSelection()
+  if (!button || !last || isNear(last.event, event) || !selection || selection.isCollapsed) return false
+  return selection.containsNode(button, true)
+}
+
 /** What follows from such a press reaches nothing, either. */
 export function followPresses(signal: AbortSignal): void {
   const swallow = (event: MouseEvent) => {
     // A click without a count was made by a key.
-    if (!isSwallowing || (event.type === 'click' && event.detail === 0)) return
+    if ((!isSwallowing && !isEndOfMarking(event)) || (event.type === 'click' && event.detail === 0)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (event.type === 'click') isSwallowing = false
