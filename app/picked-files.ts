@@ -40,6 +40,19 @@ let taking: Promise<unknown> | null = null
 /** Ends when all that was picked until now is there; null when it is. */
 export const untilFilesTaken = (): Promise<unknown> | null => taking
 
+/** Whoever saves waits for this work on picked files, which never fails. */
+export function beforeSaving<Value>(work: Promise<Value>): Promise<Value> {
+  const timer = setTimeout(() => tell(READING), PATIENCE)
+  const all = Promise.all([taking, work]).then(() => {
+    clearTimeout(timer)
+    if (taking !== all) return
+    taking = null
+    untell(READING)
+  })
+  taking = all
+  return work
+}
+
 /** Picked files as they are now, whatever happens to them from here on. */
 export function takeFiles(files: Iterable<File>): Promise<File[]> {
   const picked = [...files]
@@ -49,14 +62,5 @@ export function takeFiles(files: Iterable<File>): Promise<File[]> {
     for (const file of picked) copies.push(await copyOf(file))
     return copies
   }
-  const taken = take()
-  const timer = setTimeout(() => tell(READING), PATIENCE)
-  const all = Promise.all([taking, taken]).then(() => {
-    clearTimeout(timer)
-    if (taking !== all) return
-    taking = null
-    untell(READING)
-  })
-  taking = all
-  return taken
+  return beforeSaving(take())
 }

@@ -1,4 +1,5 @@
 import type { VideoThumb } from '../../api'
+import { beforeSaving } from '../picked-files'
 
 /** The longer side of a photo that is sent. */
 const LARGEST = 1280
@@ -27,8 +28,10 @@ async function decode(file: Blob): Promise<HTMLImageElement> {
 /** What every browser draws, as a file input takes it. */
 export const SEEN_BY_ALL = 'image/jpeg,image/png,image/webp,image/gif,image/avif,image/bmp'
 
-/** Whether others will see a picture, too. */
-export async function isSeenByAll(file: File): Promise<boolean> {
+/** Whether others will see a picked picture, too. */
+export const isSeenByAll = (file: File): Promise<boolean> => beforeSaving(canBeSeen(file))
+
+async function canBeSeen(file: File): Promise<boolean> {
   try {
     if (!SEEN_BY_ALL.split(',').includes(file.type)) return false
     const picture = await createImageBitmap(file)

@@ -7,8 +7,11 @@ import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { show } from '../../../ui/kit/testing'
 import { GuideField } from './GuideField'
 
-test("a field isn't saved with its old picture while the new one is on its way", () => {
-  applyOperations({ createRandomId: () => '7', uploadFile: () => 0 })
+test("a field isn't saved with its old picture while the new one is on its way", async () => {
+  const upload = vi.fn(() => 0 as const)
+  applyOperations({ createRandomId: () => '7', uploadFile: upload })
+  // A large one takes its time to be read.
+  vi.stubGlobal('createImageBitmap', () => new Promise((resolve) => setTimeout(resolve, 100, { close() {} })))
   const save = vi.fn((event: React.FormEvent) => event.preventDefault())
   const { container } = show(
     <FormPlaceContext value={{ peer: groupPeer(3) }}>
@@ -24,6 +27,10 @@ test("a field isn't saved with its old picture while the new one is on its way",
   URL.createObjectURL = () => 'blob:plan'
   URL.revokeObjectURL = () => {}
   fireEvent.change(container.querySelector('input')!, { target: { files: [picture] } })
+  fireEvent.submit(form)
+  await vi.waitFor(() => expect(upload).toHaveBeenCalled())
+  // What was put off until then is refused by now.
+  await new Promise((resolve) => setTimeout(resolve, 100))
   fireEvent.submit(form)
   expect(save).toHaveBeenCalledTimes(1)
 })

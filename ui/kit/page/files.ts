@@ -11,7 +11,7 @@ function refuse(event: DragEvent): void {
 /** For whoever saves: runs at once, or when the files are there that were picked until now. */
 export function afterFiles(run: () => void): void {
   const taken = untilFilesTaken()
-  if (taken) void taken.then(() => whenSeen(run))
+  if (taken) void taken.then(() => whenSeen(() => afterFiles(run)))
   else run()
 }
 
