@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { formatDateByLocale, formatText, localizeDigits } from '../../../app/texts'
 import { dayIn } from '../../../app/texts/calendar'
 import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
@@ -55,7 +55,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
             value={time}
             onChange={go}
             clearable={false}
-            {...(report === 'weeklyReport' && { hint: <WeekText time={time} /> })}
+            {...(report === 'weeklyReport' && { hint: weekText(time) })}
             className="min-w-[min(11rem,40vw)] flex-1"
             testId="report-date"
           />
@@ -192,10 +192,9 @@ function Stepper({ unit, time, go, children }: TimeProps & { unit: PeriodUnit; c
 
 const dayAndMonth = (time: number) => formatDateByLocale(time, 'D MMMM', 'jD jMMMM')
 
-function WeekText({ time }: Pick<TimeProps, 'time'>) {
+function weekText(time: number): string {
   const [start, end] = periodOf('week', time)
-  const day = (at: number) => <bdi>{dayAndMonth(at)}</bdi>
-  return <FormattedMessage id="moment.days.both" values={{ from: day(start), until: day(end - 1) }} />
+  return formatText('moment.days.both', { from: dayAndMonth(start), until: dayAndMonth(end - 1) })
 }
 
 /** The years of the book, and those around them. */
