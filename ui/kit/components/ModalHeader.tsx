@@ -47,15 +47,19 @@ export function ModalHeader({
           <ArrowBackIcon />
         </IconButton>
       )}
-      <Heading slot="title" className="typography-body1 min-w-0 flex-1 font-bold text-typo-primary">
-        <span
-          dir={typeof title === 'string' ? 'auto' : undefined}
-          className={cx('page-side block', typeof title === 'string' ? cutOff(title) : 'truncate')}
-        >
-          {titleFormattedMessageId ? capital(intl.formatMessage({ id: titleFormattedMessageId })) : shortened(title)}
-        </span>
-        {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
-      </Heading>
+      {titleFormattedMessageId || title || elsewhere ? (
+        <Heading slot="title" className="typography-body1 min-w-0 flex-1 font-bold text-typo-primary">
+          <span
+            dir={typeof title === 'string' ? 'auto' : undefined}
+            className={cx('page-side block', typeof title === 'string' ? cutOff(title) : 'truncate')}
+          >
+            {titleFormattedMessageId ? capital(intl.formatMessage({ id: titleFormattedMessageId })) : shortened(title)}
+          </span>
+          {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
+        </Heading>
+      ) : (
+        <span className="flex-1" />
+      )}
       {actions}
       {!hideCloseIcon && (
         <IconButton
