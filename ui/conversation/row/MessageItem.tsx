@@ -65,7 +65,8 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
     event.stopPropagation()
     // A finger that rests selects; only its tap opens the menu.
     if (isCompact && event.type === 'contextmenu' && (event.nativeEvent as PointerEvent).pointerType === 'touch') return
-    const place = (event.target as Element).closest<HTMLElement>('a, [data-link]')
+    // A button of a bot sends a command, which is no address.
+    const place = (event.target as Element).closest<HTMLElement>('a, [data-link]:not([data-link^="send:"])')
     // Behind other words, the address is what somebody wants to copy.
     const link = place?.dataset.link ?? place?.textContent ?? undefined
     actions.openMenu(message, { x: event.clientX, y: event.clientY }, link)
