@@ -155,7 +155,7 @@ export function StatusIcon({ sheet }: { sheet: Sheet }) {
       : status === ExamAnswerState.ANSWERED
         ? 'answered'
         : 'answering'
-  const text = intl.formatMessage({ id: statusId(sheet) })
+  const text = capital(intl.formatMessage({ id: statusId(sheet) }))
   const { icon, color } = LOOK[name]
   return (
     <span role="img" title={text} className="inline-flex">
