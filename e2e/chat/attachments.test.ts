@@ -57,6 +57,24 @@ test('a file that is saved again before it has arrived comes as it was when it w
   expect(await (await fetch(found!.url)).text()).toBe('first '.repeat(30_000))
 })
 
+test('whoever writes, pastes a picture and writes on has one caption, which is sent once', async () => {
+  const field = sara.getByTestId('compose-field')
+  await field.click()
+  await sara.keyboard.type('The invoice')
+  await field.evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['a'], 'invoice.pdf'))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await sara.keyboard.type(' of May')
+  await expect.poll(() => sara.getByTestId('attachment-caption').inputValue()).toBe('The invoice of May')
+  await sara.getByTestId('attachment-send').click()
+  await isGone(sara, 'attachment-modal')
+  await bubble(daniel, 'invoice.pdf').getByText('The invoice of May').waitFor()
+  expect(await field.inputValue()).toBe('')
+  expect(await daniel.getByTestId('bubble').filter({ hasText: 'The invoice' }).count()).toBe(1)
+})
+
 test('what was picked is there again after the page was gone, and each file arrives once', async () => {
   const names = ['once-1.txt', 'once-2.txt', 'once-3.txt']
   await sara.getByTestId('attachment-input').setInputFiles(names.map((name) => file(name)))

@@ -18,6 +18,7 @@ import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/la
 import { CheckIcon, SendIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
 import { expectField } from '../../kit/page/early-keys'
+import { lastDoneAt } from '../../kit/page/hands'
 import { ComposeAttachmentButton, RecordingMark } from '../attach/ComposeAttachmentButton'
 import { ComposeSpeedDial } from '../attach/ComposeSpeedDial'
 import { DropZone } from '../attach/DropZone'
@@ -60,21 +61,30 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   // A caption may be taken away, a text may not.
   const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 
-  const attach = (items: readonly Item[], caption = ''): void => {
+  const attach = (items: readonly Item[], isPasted = false): void => {
     if (items.length === 0) return
     if (ModalStore.getState().attachments?.isOpen) {
       // What was picked later may be ready earlier.
       const end = ModalStore.subscribe(() => {
         end()
-        attach(items, caption)
+        attach(items, isPasted)
       })
       return
     }
     field.current?.blur()
+    // What was written so far goes along with a pasted picture. In a discussion it is a message of its own.
+    const written = chat.compose.getState()
+    const caption = isPasted && !written.editMessage && !target.parentId && chat.isAt(target) ? written.text : ''
     openModal('attachments', { target, items, caption })
   }
-  const pick = (files: Promise<File[]>, caption?: string) => {
-    const shown = files.then((taken) => whenHandsRest(() => attach(toItems(taken), caption)))
+  const pick = (files: Promise<File[]>, isPasted?: boolean) => {
+    const pickedAt = performance.now()
+    const shown = files.then((taken) => {
+      const show = () => attach(toItems(taken), isPasted)
+      // Large files take a while, and somebody may be at something else by then.
+      if (lastDoneAt() > pickedAt) whenHandsRest(show)
+      else show()
+    })
     // What is typed from here on belongs to the files.
     expectField(shown)
   }
@@ -83,8 +93,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     const files = canSendFile ? pastedFiles(event.clipboardData) : []
     if (files.length === 0) return
     event.preventDefault()
-    // What was written so far goes along with the picture. In a discussion it is a message of its own.
-    pick(takeFiles(files), editMessage || target.parentId ? '' : text)
+    pick(takeFiles(files), true)
   }
 
   const submit = () => {
