@@ -3,11 +3,13 @@ import { gunzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import * as calls from '../engine/schema/calls'
 import { decode, encode } from '../engine/schema/codec'
+import { CommitFileUpload, GetFileUploadUrl } from '../engine/schema/files'
 import * as rpc from '../engine/schema/groups'
 import * as messages from '../engine/schema/messages'
 import { PeerSearch } from '../engine/schema/search'
 import {
   AdminSettings,
+  DocumentMessage,
   JsonMessage,
   MapValue,
   MapValueItem,
@@ -35,6 +37,9 @@ beforeEach(async () => {
   omid = gateway.account('0912 000 0003', 'امید')
 })
 afterEach(() => gateway.close())
+
+/** So programs mark a file that is an answer in an item. */
+const asAnswer = { ext: MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] }) }
 
 let lastRid = 5000n
 const make = (owner: Account, members: Account[], groupType: WireGroupType = 'GROUP', parentId?: number) => {
@@ -260,26 +265,34 @@ describe('rights', () => {
     ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: omid.userPeer, isAdmin: false, isGuest: true, isModerator: false }))
     ali.call(rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, ...settings }) }))
     expect([ali, sara, omid].map((who) => rights(who, group))).toEqual([owner, member, guest])
-    const takes = (message: MessageContentUnion) =>
+    const takes = (message: MessageContentUnion, more = {}) =>
       [ali, sara, omid].map(
-        (who) => refusal(() => who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message }))) === 'done',
+        (who) => refusal(() => who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message, ...more }))) === 'done',
       )
     const may = (right: string) => [owner, member, guest].map((one) => one.includes(right))
     expect(takes(TextMessage({ text: 'x' }))).toEqual(may('s'))
     // Nor does a picture come inside a post where files don't.
     expect(takes(JsonMessage({ rawJson: '{"dataType":"longpost","data":{"imageMap":{"1":{"id":1}}}}' }))).toEqual(may('f'))
+    const { uploadKey } = ali.call(GetFileUploadUrl({ expectedSize: 0 }))
+    const { fileId, accessHash } = ali.call(CommitFileUpload({ uploadKey, fileName: 'x' })).fileLocation
+    const file = DocumentMessage({ fileId, accessHash, fileSize: 0, name: 'x', mimeType: '' })
+    expect(takes(file, asAnswer)).toEqual(may('f'))
+    // An answer in an item is more than talk.
+    const isShared = type === 'PROJECT'
+    expect(takes(file, { ...asAnswer, parentId: 7n })).toEqual(isShared ? [true, true, false] : may('f'))
   })
 
   test.each<WireGroupType>(['GROUP', 'PROJECT', 'WORKGROUP', 'FORUM'])('a %s may keep what its members say from each other', (type) => {
     const group = make(ali, [sara, omid], type)
-    const send = (who: Account, message: MessageContentUnion) =>
-      who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message }))
-    const say = (who: Account, text: string) => send(who, TextMessage({ text }))
+    const send = (who: Account, message: MessageContentUnion, more = {}) =>
+      who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message, ...more }))
+    const say = (who: Account, text: string, more = {}) => send(who, TextMessage({ text }), more)
     ali.call(
       rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, showMessagesToMembers: false }) }),
     )
     for (const who of [sara, omid]) who.updates.length = 0
-    say(sara, 'for the office')
+    // Words are talk, whatever else a program says of them.
+    say(sara, 'for the office', asAnswer)
     say(ali, 'for all')
     const read = (who: Account) =>
       who

@@ -367,9 +367,12 @@ const isFileOfAnswer = (ext: MapValue | undefined): boolean => ext?.items.some((
 export const isAnswer = (content: MessageContentUnion, ext: MapValue | undefined): boolean =>
   isFileOfAnswer(ext) || (content.$ === 'JsonMessage' && ['wg_form', 'submission'].includes(itemIn(content).dataType ?? ''))
 
-/** Whether a message belongs to the work that members of a group share, and isn't said by one to the others. */
-export const isWork = (group: GroupRow, content: MessageContentUnion, ext: MapValue | undefined): boolean =>
-  !isConversation(group) && (isFileOfAnswer(ext) || (content.$ === 'JsonMessage' && !SAID.has(itemIn(content).dataType)))
+/** Whether a message belongs to the work that members of a group share, and isn't said by one to the others. Files do as answers in an item. */
+export function isWork(group: GroupRow, content: MessageContentUnion, parent: bigint | undefined, ext: MapValue | undefined): boolean {
+  if (isConversation(group)) return false
+  if (content.$ === 'DocumentMessage') return Boolean(parent) && isFileOfAnswer(ext)
+  return content.$ === 'JsonMessage' && !SAID.has(itemIn(content).dataType)
+}
 
 /** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
 export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
@@ -391,7 +394,7 @@ export function admitNew(
     const isFile = content.$ === 'DocumentMessage'
     // Files that are answers belong to an item, and whoever may write that may send them.
     const isAllowed =
-      isFile && isWork(group, content, ext)
+      isFile && isWork(group, content, parent, ext)
         ? mayTakePart(group, member)
         : (isFile ? maySendFiles : maySend)(group, member) && mayDiscuss(group, member)
     return isAllowed ? content : refuse('NO_PERMISSION')

@@ -151,7 +151,7 @@ function meantFor(
   if (receiver !== undefined)
     ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
   if (!chat.group || !isConfidential(chat.group)) {
-    const isForAll = !chat.group || isWork(chat.group, request.message, ext) || isHeardByAll(chat.group, chat.member)
+    const isForAll = !chat.group || isWork(chat.group, request.message, request.parentId, ext) || isHeardByAll(chat.group, chat.member)
     return { ext, receiver, audience: receiver !== undefined ? ONLY_RECEIVER : isForAll ? EVERYBODY : WITH_ADMINS }
   }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
