@@ -142,6 +142,20 @@ test('a group has an account in an administrator’s hands', () => {
   expect(sara.call(rpc.GetThirdAccounts({ thirdId })).accounts).toEqual([])
 })
 
+test('what came into the account of a group is read by whoever leads the group now', async () => {
+  const thirdId = BigInt(ali.call(CreateGroup({ rid: ++rid, title: 'Office', users: [sara.userPeer] })).group!.id)
+  const { accountNumber } = ali.call(rpc.CreateThirdAccount({ thirdId, thirdName: 'Office', currency: 'IRR', description: 'Till' }))
+  await charge(sara, '400')
+  sara.call(
+    rpc.WalletTransferByQRCode({ ...{ tenantCode: '', username: '', amount: '400' }, toQRCode: accountNumber, desc: '', rid: ++rid }),
+  )
+  const { transactions } = ali.call(rpc.WalletTransactions({ offset: 0n, limit: 9n, accountNumber, ascending: false }))
+  const read = (who: Account) => refusal(() => who.call(rpc.GetWalletTransactionInfo({ id: BigInt(transactions[0]!.id) })))
+  expect([read(ali), read(sara)]).toEqual(['done', 'NOT_FOUND'])
+  ali.call(LeaveAndDelete(ali.group(Number(thirdId))))
+  expect([read(ali), read(sara)]).toEqual(['NOT_FOUND', 'done'])
+})
+
 test('nobody deletes an account with money in its wallet', async () => {
   await charge(ali, '400')
   const leave = () => refusal(() => ali.call(DeleteAccountSendCode({})))

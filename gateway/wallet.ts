@@ -113,12 +113,13 @@ export function move(service: Service, { from, to, amount, text, rid, voucher, t
   return reference
 }
 
+/** A group's account is in the hands of whoever leads the group now. */
+export const isOwn = ({ service, me }: Context, row: AccountRow): boolean =>
+  row.grp === null ? row.user === me : memberOf(service, row.grp, me)?.is_admin === 1
+
 export const ownAccount = (context: Context, number: string): AccountRow => {
-  const { service, me } = context
-  const row = findAccount(service, number)
-  // A group's account is in the hands of whoever leads the group now.
-  const isOwn = row?.grp ? memberOf(service, row.grp, me)?.is_admin === 1 : row?.user === me
-  return row && isOwn ? row : refuse('WALLET_NOT_FOUND')
+  const row = findAccount(context.service, number)
+  return row && isOwn(context, row) ? row : refuse('WALLET_NOT_FOUND')
 }
 
 export const nameOf = ({ service }: Context, id: number): string => {

@@ -15,6 +15,7 @@ import {
   amountIn,
   CURRENCY,
   findAccount,
+  isOwn,
   move,
   nameOf,
   newReference,
@@ -171,7 +172,11 @@ const statesOf = (request: Of<typeof rpc.WalletTransactionsEx>): string[] =>
 
 function transactionOf(context: Context, column: 'id' | 'rid', value: bigint): TransactionRow {
   const rows = context.store.all<TransactionRow>(`SELECT * FROM transactions WHERE ${column === 'id' ? 'id' : 'rid'} = ?`, value)
-  return rows.find((row) => findAccount(context.service, row.account)?.user === context.me) ?? refuse('NOT_FOUND')
+  const isMine = ({ account }: TransactionRow) => {
+    const row = findAccount(context.service, account)
+    return row !== undefined && isOwn(context, row)
+  }
+  return rows.find(isMine) ?? refuse('NOT_FOUND')
 }
 
 const info = on(rpc.GetWalletTransactionInfo, (context, request) => {
