@@ -12,6 +12,7 @@ import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Account, type Gateway, startGateway } from '../../gateway'
+import { PATIENCE } from '../program'
 
 // The program as `npm run desktop` runs it, without a screen: a real window, a panel with its tray, and the console's updates.
 
@@ -82,8 +83,8 @@ afterAll(async () => {
   panel?.close()
   bus?.stop()
   await gateway?.close()
-  // The browser still writes when its window is gone.
-  rmSync(home, { recursive: true, force: true, maxRetries: 20 })
+  // The browser still writes when its window is gone. `maxRetries` doesn't look for new files.
+  await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), PATIENCE)
 })
 
 async function logIn(page: Page, phone: string) {
