@@ -1,4 +1,5 @@
 import { type DragEvent, useEffect, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { isSeenByAll, SEEN_BY_ALL } from '../../../../app/chat/picture'
 import { takeFiles } from '../../../../app/picked-files'
 import { formatFileSize, formatText } from '../../../../app/texts'
@@ -56,7 +57,8 @@ function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'acce
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
     setRefusal(null)
-    latest.current(file)
+    // Drawn at once: whoever has pressed Save meanwhile saves with this file, or waits for it.
+    flushSync(() => latest.current(file))
   }
   return { refusal, take, forget: () => setRefusal(null) }
 }
