@@ -54,8 +54,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private timer: Cancellable | null = null
   private working = false
   private asking = false
-  /** What comes after the difference that is being applied: the line needn't rest meanwhile. */
-  private ahead: { readonly seq: number; readonly state: Uint8Array; readonly answer: Promise<Difference> } | null = null
   /** An update could not be applied, so it is loaded once more. If it fails again it is left out. */
   private forgiving = false
   private failures = 0
@@ -108,8 +106,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private demandLoad(): void {
     this.timer?.cancel()
     this.timer = null
-    // It may have been answered before there was a reason to load.
-    this.ahead = null
     this.mustLoad = true
     this.modules.globalState.isSyncing.change(true)
   }
@@ -203,7 +199,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       } else {
         logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
         const start = this.now()
-        const difference = await this.turn(this.difference(this.seq, this.state ?? NO_STATE))
+        const difference = await this.request(GetDifference({ seq: this.seq, state: this.state ?? NO_STATE, optimizations }))
         this.asking = false
         await this.applyDifference(difference, this.now() - start)
       }
@@ -222,13 +218,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     if (!this.mustLoad) this.modules.globalState.isSyncing.change(false)
   }
 
-  private difference(seq: number, state: Uint8Array): Promise<Difference> {
-    const { ahead } = this
-    this.ahead = null
-    if (ahead && ahead.seq === seq && equalBytes(ahead.state, state)) return ahead.answer
-    return this.modules.api.request(GetDifference({ seq, state, optimizations }))
-  }
-
   private now(): number {
     return this.modules.surroundings.clock.steady()
   }
@@ -239,13 +228,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     const missed = difference.updates.map(readUpdate).filter((update) => update !== null)
     const times = `in ${loadingMs} ms, parsed in ${this.now() - start} ms`
     logDebug(TAG, `Difference loaded ${position(seq, state)} ${times}, userRefs: ${userRefs.length}, groupRefs: ${groupRefs.length}`)
-    const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
-    if (needMore && hasMoved) {
-      const answer = this.difference(seq, state ?? NO_STATE)
-      // Whoever takes it hears of a failure.
-      answer.catch(() => {})
-      this.ahead = { seq, state: state ?? NO_STATE, answer }
-    }
     const passOver = this.forgiving
     const onFailure = (failure: unknown) => {
       if (!passOver) throw failure
@@ -261,6 +243,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     }
     logDebug(TAG, `Difference applied in ${this.now() - start} ms`)
     this.forgiving = false
+    const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
     this.finish(seq, state)
     // Without this the same question would be asked again and again.
     if (needMore && !hasMoved) throw new Error('There is more, but the service gives nothing new')

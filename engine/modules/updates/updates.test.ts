@@ -155,18 +155,12 @@ describe('with a gateway', () => {
   test.each([
     ['the line was cut', () => engine.modules.events.post({ type: 'connecting_state_changed', connecting: false })],
     ['the service says that there is more', () => engine.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))],
-  ])('what comes next is asked for while the last is applied; it is not all if meanwhile %s', async (_, happen) => {
+  ])('what happens while an answer is applied is loaded after it, also when meanwhile %s', async (_, happen) => {
     engine.stop()
     for (let n = 1; n <= 400; n++) title(`${n}`)
     engine.restart()
-    const { api, groups } = engine.modules
-    const [request, apply] = [api.request.bind(api), groups.applyUpdate.bind(groups)]
-    const asked: (string | undefined)[] = []
-    vi.spyOn(api, 'request').mockImplementation(async (call, ...rest) => {
-      const answer = await request(call, ...rest)
-      if (call.$ === 'GetDifference') asked.push(shown())
-      return answer
-    })
+    const { groups } = engine.modules
+    const apply = groups.applyUpdate.bind(groups)
     // The first answer ends with this one.
     vi.spyOn(groups, 'applyUpdate').mockImplementation(async (update) => {
       if (update.$ === 'GroupTitleChanged' && update.title === '250') {
@@ -181,7 +175,6 @@ describe('with a gateway', () => {
       return apply(update)
     })
     await clock.pass(5000)
-    expect(asked[1]).toBe('0')
     expect(shown()).toBe('401')
   })
 
