@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../gateway'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import type { ShownNotification } from './notifications'
+import { notificationHost, type ShownNotification } from './notifications'
 import { TestMessenger } from './test-messenger'
 
 let gateway: Gateway
@@ -97,4 +97,19 @@ test('a busy group is heard now and then, whoever names me or writes to me alway
   expect(heard).toEqual(['one', '-', `@${nick} three`, 'four', '-', 'six'])
   reader.stop()
   writer.stop()
+})
+
+test('of many groups that were missed together one is heard', () => {
+  const heard: boolean[] = []
+  const system = { isWatched: () => false, show: ({ isSilent }: ShownNotification) => void heard.push(!isSilent), withdraw() {} }
+  const settings = { isSoundEffectsEnabled: () => true, isShowNotificationsTextEnabled: () => false }
+  const modules = { settings, surroundings: { clock }, groups: new Map(), auth: { myUid: 1 } }
+  const host = notificationHost(
+    system,
+    () => modules as never,
+    () => ({ getAppName: () => '' }) as never,
+  )
+  const group = (peerId: number) => ({ peer: { peerType: 'GROUP', peerId }, messages: [] })
+  host.show([group(1), group(2), group(3)] as never, false)
+  expect(heard).toEqual([true, false, false])
 })

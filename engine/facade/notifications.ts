@@ -55,10 +55,9 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
       if (system.isWatched()) return
       const { settings, surroundings } = modules()
       const now = surroundings.clock.steady()
-      const isQuiet = now - rangAt < GROUPS_RING_EVERY
       for (const one of notifications) {
         const title = one.groupName || one.senderName || texts().getAppName()
-        const isNews = !isUpdate && (!isQuiet || isForMe(one))
+        const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe(one))
         if (isNews && !isForMe(one)) rangAt = now
         const isSilent = !isNews || !settings.isSoundEffectsEnabled()
         system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews, peer: one.peer })
