@@ -280,6 +280,12 @@ describe('rights', () => {
     // An answer in an item is more than talk.
     const isShared = type === 'PROJECT'
     expect(takes(file, { ...asAnswer, parentId: 7n })).toEqual(isShared ? [true, true, false] : may('f'))
+    // Nor does it come to the others when it is moved out of there.
+    const move = () =>
+      sara.call(
+        messages.UpdateMessage({ peer: group.peer, rid: lastRid - 1n, updatedMessage: file, setParentId: true, parentId: undefined }),
+      )
+    if (isShared || member.includes('f')) expect(refusal(move)).toBe(member.includes('f') ? 'done' : 'NO_PERMISSION')
   })
 
   test.each<WireGroupType>(['GROUP', 'PROJECT', 'WORKGROUP', 'FORUM'])('a %s may keep what its members say from each other', (type) => {

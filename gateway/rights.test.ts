@@ -486,6 +486,21 @@ describe('single fields', () => {
     expect(tries.map((call) => isDone(() => people.m!.call(call)))).toEqual([isOn, isOn])
   })
 
+  test('a file among the answers of a sheet that was handed in stays; one that was replaced before may go', () => {
+    const peer = make('EXAM')
+    const parentId = add('m', peer, 'submission', { status: 0 })
+    const ext = MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] })
+    const [first, second] = ['Draft', 'Essay'].map((text) => {
+      const rid = ++lastRid
+      people.m!.call(rpc.SendMessage({ peer, rid, parentId, message: TextMessage({ text }), ext }))
+      return rid
+    })
+    edit('m', peer, parentId, 'submission', { status: 1, answers: JSON.stringify([{ q_id: '1', f_id: `${second}` }]) })
+    const remove = (rid: bigint) => isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [rid] })))
+    const replace = rpc.UpdateMessage({ peer, rid: second!, updatedMessage: TextMessage({ text: 'Better' }) })
+    expect([remove(second!), isDone(() => people.m!.call(replace)), remove(first!)]).toEqual([false, false, true])
+  })
+
   test('a form may keep the discussion of its submissions to administrators', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })
     const parentId = add('m', peer, 'wg_form', {})

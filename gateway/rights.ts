@@ -424,10 +424,13 @@ export function mayChange(service: Service, place: Place, row: MessageRow): bool
   return row.kind === 'json' ? !place.member.is_guest && rights.change(asked) : author(asked) && !isSettled(service, place, row)
 }
 
-/** A file that is an answer stands as long as its writer may not change the item. */
-function isSettled(service: Service, place: Place, { chat, parent, ext }: MessageRow): boolean {
+/** A file that is an answer stands as long as its writer may not change the item, or that answer in it. */
+function isSettled(service: Service, place: Place, { chat, rid, parent, ext }: MessageRow): boolean {
   const item = parent !== null && isFileOfAnswer(readMap(ext)) ? findMessage(service, chat, BigInt(parent)) : undefined
-  return item !== undefined && !item.is_deleted && !mayChange(service, place, item)
+  if (!item || item.is_deleted) return false
+  const { data } = askedOn(service, place, item).asked
+  const isAnswered = rowsIn(data.answers).some(({ f_id }) => textOf(f_id) === `${rid}`)
+  return !mayChange(service, place, item) || (isAnswered && isHandedIn(data) && place.member.is_admin !== 1)
 }
 
 export function mayRemove(service: Service, place: Place, row: MessageRow): boolean {

@@ -213,7 +213,8 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const date = service.now()
   const parent = request.setParentId ? request.parentId || null : row.parent
   // Whoever moves a message must be allowed to write it there.
-  if (place && parent && BigInt(parent) !== BigInt(row.parent ?? 0)) admitNew(service, place, message, BigInt(parent), readMap(row.ext))
+  if (place && BigInt(parent ?? 0) !== BigInt(row.parent ?? 0))
+    admitNew(service, place, message, parent === null ? undefined : BigInt(parent), readMap(row.ext))
   store.run(
     'UPDATE messages SET content = ?3, kind = ?4, data_type = ?5, text = ?6, has_link = ?7, edited = ?8, parent = ?9, size = ?10 WHERE chat = ?1 AND rid = ?2',
     ...[chat.key, rid, writeContent(message), kind, dataType, text, hasLink, Math.max(date, row.date + 1), parent],
