@@ -271,12 +271,21 @@ describe('rights', () => {
       )
     const may = (right: string) => [owner, member, guest].map((one) => one.includes(right))
     expect(takes(TextMessage({ text: 'x' }))).toEqual(may('s'))
-    // Nor does a picture come inside a post where files don't.
-    expect(takes(JsonMessage({ rawJson: '{"dataType":"longpost","data":{"imageMap":{"1":{"id":1}}}}' }))).toEqual(may('f'))
+    // Nor does a picture come inside a post where files don't, be it later.
+    const post = (data: object) => JsonMessage({ rawJson: JSON.stringify({ dataType: 'longpost', data }) })
+    const pictures = { imageMap: { 1: { id: 1 } } }
+    expect(takes(post(pictures))).toEqual(may('f'))
+    expect(takes(post({ text: 'x' }))).toEqual(may('s'))
+    if (member.includes('s')) {
+      const rid = lastRid - 1n
+      sara.call(messages.UpdateMessage({ peer: group.peer, rid, updatedMessage: post({ text: 'y', ...pictures }) }))
+      const { history } = ali.call(messages.LoadHistory({ peer: group.peer, date: 2n ** 62n, limit: 9, randomIds: [rid] }))
+      expect(JSON.parse((history[0]!.message as JsonMessage).rawJson).data).toEqual({ text: 'y', ...(member.includes('f') && pictures) })
+    }
     const { uploadKey } = ali.call(GetFileUploadUrl({ expectedSize: 0 }))
     const { fileId, accessHash } = ali.call(CommitFileUpload({ uploadKey, fileName: 'x' })).fileLocation
     const file = DocumentMessage({ fileId, accessHash, fileSize: 0, name: 'x', mimeType: '' })
-    expect(takes(file, asAnswer)).toEqual(may('f'))
+    expect([takes(file, asAnswer), takes(file, { parentId: 7n })]).toEqual([may('f'), may('f')])
     // An answer in an item is more than talk.
     const isShared = type === 'PROJECT'
     expect(takes(file, { ...asAnswer, parentId: 7n })).toEqual(isShared ? [true, true, false] : may('f'))
@@ -300,6 +309,7 @@ describe('rights', () => {
     // Words are talk, whatever else a program says of them.
     say(sara, 'for the office', asAnswer)
     say(ali, 'for all')
+    send(sara, JsonMessage({ rawJson: '{"dataType":"longpost","data":{}}' }))
     const read = (who: Account) =>
       who
         .call(messages.LoadHistory({ peer: group.peer, date: 2n ** 62n, limit: 9 }))

@@ -217,6 +217,39 @@ describe('single fields', () => {
       { ...sheet, answers: '[1]', status: 0 },
       'refused',
     ],
+    [
+      'also where another program says only when',
+      'EXAM',
+      'submission',
+      { ...sheet, answers: '[]', end_time: now + 5 },
+      'o',
+      { ...sheet, answers: '[1]', end_time: now + 5 },
+      'refused',
+    ],
+    [
+      'marks that are given on the way stay with their answers',
+      'EXAM',
+      'submission',
+      { ...sheet, answers: JSON.stringify([marks, { q_id: 'q2', text: 'y' }]) },
+      'o',
+      { ...sheet, answers: '[{"q_id":"q2","text":"z"},{"q_id":"q1","text":"w"}]' },
+      {
+        ...sheet,
+        answers: JSON.stringify([
+          { q_id: 'q2', text: 'z' },
+          { ...marks, text: 'w' },
+        ]),
+      },
+    ],
+    [
+      'also where an answer is taken back',
+      'EXAM',
+      'submission',
+      { ...sheet, answers: JSON.stringify([marks]) },
+      'o',
+      { ...sheet, answers: '[{"q_id":"q2"}]' },
+      { ...sheet, answers: JSON.stringify([{ q_id: 'q2' }, marks]) },
+    ],
     ['marks alone are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, admin_passed: false }, 'refused'],
     [
       'also with another name of the version',
@@ -326,6 +359,8 @@ describe('single fields', () => {
     ['who may move all cards does no more', 'PROJECT', 'task', {}, 'm', { _sort_key: 2, _progress: 9 }, { _sort_key: 2 }, strict],
     ['who may not say that a task is done', 'PROJECT', 'task', { _status: 'TODO' }, 'o', { _status: 'DONE' }, 'refused', strict],
     ['nor what it pays', 'PROJECT', 'task', pay(1), 'o', pay(9), 'refused', strict],
+    ['a new task begins in any state', 'PROJECT', 'task', {}, 'new', { _status: 'DONE' }, { _status: 'DONE' }, strict],
+    ['a copy of what was hidden is an item of its own', 'PROJECT', 'task', {}, 'new', { _title: 'x', is_withheld: true }, { _title: 'x' }],
     ['what was handed in for good', 'FORM', 'wg_form', { x: 1 }, 'o', { x: 2 }, 'refused', strict],
   ])('%s', (_, type, kind, before, who, after, stored, ext) => {
     const peer = make(type, ext)
@@ -388,7 +423,9 @@ describe('single fields', () => {
         ),
     ]
     expect(tries.map(isDone)).toEqual(tries.map(() => false))
-    expect(isDone(() => edit('m', peer, item, 'admin_approval', { title: 'y', meeting_id: `${own}` }))).toBe(true)
+    const other = add('m', peer, 'admin_meeting', { title: 'y' })
+    edit('m', peer, item, 'admin_approval', { title: 'y', meeting_id: `${other}` })
+    expect(dataOf(peer, item)).toEqual({ title: 'y', meeting_id: `${other}` })
     const remove = (who: string) => isDone(() => people[who]!.call(rpc.DeleteMessage({ peer, rids: [own] })))
     edit('m', peer, own, 'admin_meeting', { user_info: [{ id: `${people.o!.id}`, roles: 'SECRETARY' }] })
     expect(remove('o')).toBe(false)
@@ -412,6 +449,8 @@ describe('single fields', () => {
     expect(JSON.parse((own as JsonMessage).rawJson).data).toEqual({ ...filled('1'), num: 1 })
     edit('m', peer, rid, 'wg_form', { ...filled('2', 'approved'), num: 9 })
     expect(dataOf(peer, rid)).toEqual({ ...filled('2', 'refused'), num: 1 })
+    edit('m', peer, rid, 'wg_form', filled('3'))
+    expect(dataOf(peer, rid)).toEqual({ ...filled('3', 'refused'), num: 1 })
     expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [rid] })))).toBe(false)
     add('m', peer, 'wg_form', filled('3'))
     expect(isDone(() => add('m', peer, 'wg_form', filled('4')))).toBe(false)
@@ -461,24 +500,35 @@ describe('single fields', () => {
       expect(dataOf(peer, add('o', peer, 'submission', { start_time: now + hour }))).toEqual({ start_time: now })
       const open = add('o', peer, 'submission', { start_time: `${now}` })
       expect(dataOf(peer, open)).toEqual({ start_time: `${now}` })
+      const moment = make(type, { 'meta-schema': JSON.stringify({ start_time: now, end_time: now }) })
+      expect(isDone(() => add('m', moment, 'submission', {}))).toBe(true)
 
       clock.set(hour)
-      expect(isDone(() => add('m', peer, 'submission', { start_time: now, status: 0 }))).toBe(false)
+      expect(['m', 'A'].map((who) => isDone(() => add(who, peer, 'submission', { start_time: now, status: 0 })))).toEqual([false, true])
       edit('m', peer, rid, 'submission', { ...past, answers: '[1]' })
       edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
-      expect(dataOf(peer, rid)).toEqual({ answers: '[2]', status: 1, start_time: now, end_time: now + hour })
-      clock.set(-hour)
+      const handedIn = { answers: '[2]', status: 1, start_time: now, end_time: now + hour }
+      expect(dataOf(peer, rid)).toEqual(handedIn)
+      clock.set(hour)
+      edit('m', peer, rid, 'submission', { ...handedIn, info: 2 })
+      expect(dataOf(peer, rid)).toEqual({ ...handedIn, info: 2 })
+      clock.set(-2 * hour)
       const later = make(type, { 'meta-schema': JSON.stringify({ start_time: now + minute }) })
       expect(isDone(() => add('m', later, 'submission', {}))).toBe(false)
     },
   )
 
-  test.each([true, false])('what was sent with an answer stands as that does: members may edit theirs, %s', (isOn) => {
-    const peer = make('FORM', { 'meta-settings': JSON.stringify({ editable_by_users: isOn }) })
+  const asAnswer = MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] })
+
+  test.each<[string, boolean, MapValue | undefined, boolean]>([
+    ['what was sent with an answer', true, asAnswer, true],
+    ['what was sent with an answer', false, asAnswer, false],
+    ['what is said about an answer', false, undefined, true],
+  ])('%s, where members may edit theirs, %s', (_, isEditable, ext, isOn) => {
+    const peer = make('FORM', { 'meta-settings': JSON.stringify({ editable_by_users: isEditable }) })
     const parentId = add('m', peer, 'wg_form', {})
     const [rid, message] = [++lastRid, TextMessage({ text: 'Receipt' })]
-    const ext = MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] })
-    people.m!.call(rpc.SendMessage({ peer, rid, parentId, message, ext }))
+    people.m!.call(rpc.SendMessage({ peer, rid, parentId, message, ...(ext && { ext }) }))
     const tries: Call<unknown>[] = [
       rpc.UpdateMessage({ peer, rid, updatedMessage: TextMessage({ text: 'Another' }) }),
       rpc.DeleteMessage({ peer, rids: [rid] }),
@@ -489,10 +539,9 @@ describe('single fields', () => {
   test('a file among the answers of a sheet that was handed in stays; one that was replaced before may go', () => {
     const peer = make('EXAM')
     const parentId = add('m', peer, 'submission', { status: 0 })
-    const ext = MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] })
     const [first, second] = ['Draft', 'Essay'].map((text) => {
       const rid = ++lastRid
-      people.m!.call(rpc.SendMessage({ peer, rid, parentId, message: TextMessage({ text }), ext }))
+      people.m!.call(rpc.SendMessage({ peer, rid, parentId, message: TextMessage({ text }), ext: asAnswer }))
       return rid
     })
     edit('m', peer, parentId, 'submission', { status: 1, answers: JSON.stringify([{ q_id: '1', f_id: `${second}` }]) })
@@ -504,9 +553,13 @@ describe('single fields', () => {
   test('a form may keep the discussion of its submissions to administrators', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })
     const parentId = add('m', peer, 'wg_form', {})
-    const write = (who: string) => () =>
-      people[who]!.call(rpc.SendMessage({ peer, rid: ++lastRid, parentId, message: TextMessage({ text: 'Why not?' }) }))
-    expect([isDone(write('m')), isDone(write('A'))]).toEqual([false, true])
+    const words = [TextMessage({ text: 'Why not?' }), json('longpost', { title: 'Why not?' })]
+    const write = (who: string) =>
+      words.map((message) => isDone(() => people[who]!.call(rpc.SendMessage({ peer, rid: ++lastRid, parentId, message }))))
+    expect([write('m'), write('A')]).toEqual([
+      [false, false],
+      [true, true],
+    ])
   })
 
   test.each<[WireGroupType, string]>([
@@ -520,8 +573,9 @@ describe('single fields', () => {
     expect(history.filter(({ message }) => message.$ === 'JsonMessage')).toEqual([])
   })
 
-  test('what administrators say about a submission stays among them where its form says so', () => {
-    const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_read_timeline: false }) })
+  test.each([true, false])('what administrators say about a submission is read by its member: %s', (isRead) => {
+    const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_read_timeline: isRead }) })
+    const before = people.m!.updates.length
     const parentId = add('m', peer, 'wg_form', {})
     const write = (text: string, ext?: MapValue) =>
       people.A!.call(
@@ -531,13 +585,17 @@ describe('single fields', () => {
         }),
       )
     write('Too many days')
-    write('The signed copy', MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] }))
+    write('The signed copy', asAnswer)
+    people.A!.call(rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: 'Open until May' }), forcePublic: true }))
     const read = (who: string) =>
       people[who]!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 20 })).history.flatMap(({ message }) =>
         message.$ === 'TextMessage' ? message.text : [],
       )
-    expect([read('m'), read('A').sort()]).toEqual([['The signed copy'], ['The signed copy', 'Too many days']])
-    expect(JSON.stringify(people.m!.updates, (_, value) => (typeof value === 'bigint' ? `${value}` : value))).not.toContain('Too many days')
+    const all = ['Open until May', 'The signed copy', 'Too many days']
+    const seen = isRead ? all : all.slice(0, 2)
+    expect([read('m').sort(), read('A').sort()]).toEqual([seen, all])
+    const heard = JSON.stringify(people.m!.updates.slice(before), (_, value) => (typeof value === 'bigint' ? `${value}` : value))
+    expect(all.filter((text) => heard.includes(text))).toEqual(seen)
   })
 
   test.each<[WireGroupType, string, string, object, boolean]>([
@@ -671,6 +729,10 @@ describe('who reads what', () => {
     show(true)
     expect(listed()).toContain(newcomer.id)
     expect(seen()).toEqual(['A', 'o', 'm'])
+    show(false)
+    const before = m!.updates.length
+    A!.call(groups.KickUser({ groupPeer, user: newcomer.userPeer, rid: ++lastRid }))
+    expect(written(m!.updates.slice(before))).not.toContain(`${newcomer.id}`)
   })
 
   test('a confidential task, what is said and was changed in it: only who has a part in it, from the moment that this is so', () => {
@@ -736,6 +798,14 @@ describe('who reads what', () => {
     ])
     A!.call(groups.DismissUserRole({ groupPeer, userPeer: m!.userPeer }))
     expect(held('m')).toEqual([false, false])
+    // Whoever is given the project reads all of it, and its founder goes on doing so.
+    A!.call(groups.TransferOwnership({ groupPeer, newOwner: m!.userPeer }))
+    expect([held('m'), held('A')]).toEqual([
+      [true, true],
+      [true, true],
+    ])
+    m!.call(groups.TransferOwnership({ groupPeer, newOwner: A!.userPeer }))
+    A!.call(groups.DismissUserRole({ groupPeer, userPeer: m!.userPeer }))
     hide(false)
     expect([held('m'), held('g')]).toEqual([
       [true, true],
