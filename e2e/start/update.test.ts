@@ -94,3 +94,18 @@ test('a version that can not start is left once the old one is back', async () =
   await conversation().waitFor()
   expect(await shown()).toBe(programOf(first))
 })
+
+test('where nothing is kept, a part that the server no longer has brings the new version by itself', async () => {
+  Object.assign(program.server, { files: first, delay: 0, instead: undefined })
+  const other = await program.open({ serviceWorkers: 'block' })
+  await logIn(other, '9122222222')
+  await other.getByTestId('recent-item').first().waitFor()
+  program.server.files = nextVersion('d')
+  await other.route('**/assets/*.js', (route) => route.fulfill({ status: 404 }))
+  const isAnew = other.waitForRequest((request) => request.isNavigationRequest())
+  await other.getByTestId('tabs-workSpace').click()
+  await isAnew
+  await other.unroute('**/assets/*.js')
+  await other.getByTestId('workspace-sync').waitFor()
+  await other.context().close()
+})

@@ -23,6 +23,7 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
     console.error('A part of the interface failed', error, info.componentStack)
     this.setState({ place: info.componentStack?.trim() ?? '' })
     this.props.onError?.(error, info)
+    void reloadIfGivenUp(error)
   }
 
   retry = () => this.setState({ error: undefined, hasError: false })
