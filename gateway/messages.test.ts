@@ -6,11 +6,13 @@ import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { MessageSearchResponse } from '../engine/schema/answers'
 import { decode, encode } from '../engine/schema/codec'
+import { CommitFileUpload, GetFileUploadUrl } from '../engine/schema/files'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
 import { MessageSearch, SearchInDialog } from '../engine/schema/search'
 import { EditParameter } from '../engine/schema/settings'
 import {
+  DocumentMessage,
   JsonMessage,
   MapValue,
   MapValueItem,
@@ -522,6 +524,13 @@ test('a mention gets nobody to know strangers, and knowing somebody is not havin
   const { peer } = makeGroup(ali, [sara, eve])
   eve.call(rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: 'all', mentions }) }))
   expect(page(sara, peer).history[0]!.message).toMatchObject({ mentions: [ali.id, sara.id] })
+  // Whom she has met there she may name elsewhere, too: also below a picture, but nobody else.
+  const { uploadKey } = eve.call(GetFileUploadUrl({ expectedSize: 0 }))
+  const { fileId, accessHash } = eve.call(CommitFileUpload({ uploadKey, fileName: 'x' })).fileLocation
+  const caption = TextMessage({ text: 'all', mentions })
+  const message = DocumentMessage({ fileId, accessHash, fileSize: 0, name: 'x', mimeType: '', caption })
+  eve.call(rpc.SendMessage({ peer: eve.peer, rid: ++lastRid, message }))
+  expect(page(eve, eve.peer).history[0]!.message).toMatchObject({ caption: { mentions: [ali.id, sara.id] } })
   const numbers = () => eve.call(people.LoadFullUsers({ userPeers: [sara.userPeer] })).fullUsers[0]!.contactInfo.length
   eve.call(people.AddContact({ uid: sara.id, accessHash: sara.peer.accessHash }))
   expect(numbers()).toBe(0)
