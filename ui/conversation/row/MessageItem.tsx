@@ -326,7 +326,8 @@ function Foot({ message, group, state, isThread }: MessageItemProps) {
   const { content, updateDate, date, views, isOut } = message
   const isItem = isOfWork(content)
   return (
-    <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[0.6875rem] leading-5">
+    // Over what can't be marked, Firefox stops following the pointer: who marks a text to its end passes through here to the text.
+    <span className="pointer-events-none inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[0.6875rem] leading-5">
       {updateDate !== null && !isItem && intl.formatMessage({ id: 'message.edited' })}
       {group?.type === 'channel' && !isThread && (
         <span className="me-1 inline-flex items-center gap-0.5" data-testid="views">

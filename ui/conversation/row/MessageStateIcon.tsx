@@ -42,7 +42,7 @@ function Waiting() {
   }, [])
   const reason = isLong ? intl.formatMessage({ id: 'message.waiting' }) : undefined
   return (
-    <span title={reason} className="inline-flex">
+    <span title={reason} className="pointer-events-auto inline-flex">
       <ClockIcon color={QUIET} className="w-3.5" data-state="pending" />
       {reason && <span className="sr-only">{reason}</span>}
     </span>
