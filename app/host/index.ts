@@ -60,6 +60,14 @@ export const isIos = (): boolean =>
 export const isWebPage = (address: string | null | undefined): address is string =>
   /^https?:\/\//i.test(address ?? '') && URL.canParse(address!)
 
+/** The address that somebody means, who seldom types how it begins. Null for what leads to no web page. */
+export function webAddress(typed: string): string | null {
+  const text = typed.trim()
+  if (isWebPage(text)) return text
+  const address = `https://${text}`
+  return isWebPage(address) && /^[^.]+(\.[^.]+)+$|^localhost$/.test(new URL(address).hostname) ? address : null
+}
+
 const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
 /** Whether an address may be opened at all. Local files and scripts may not. */

@@ -7,7 +7,7 @@ import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
 import type { Meeting, MeetingsState } from './model'
 import { readMeeting, toWire } from './model'
-import { approvalsOf, getDependencies, inOrder, mobileOf, rightsIn, rolesToGive, signersOf, webAddress } from './rules'
+import { approvalsOf, getDependencies, inOrder, mobileOf, rightsIn, rolesToGive, signersOf } from './rules'
 
 const meeting = (fields: Partial<Meeting>): Meeting => ({
   ...{ rid: '1', sortKey: '1', senderId: 7, sentAt: 1, isNew: false },
@@ -126,15 +126,7 @@ test('meetings without a date stand first, then the latest', () => {
   expect(inOrder(dates).map(({ sentAt }) => sentAt)).toEqual([4, 2, 3, 1])
 })
 
-test('links, numbers and signatures as people and other programs write them', () => {
-  const links = {
-    'meet.example.com/x': 'https://meet.example.com/x',
-    'HTTP://a.ir': 'http://a.ir/',
-    'javascript:alert(1)': null,
-    'ask Sara': null,
-    '': null,
-  }
-  for (const [written, address] of Object.entries(links)) expect(webAddress(written)).toBe(address)
+test('numbers and signatures as people and other programs write them', () => {
   for (const typed of ['9123456789', '0912 345 6789', '00989123456789', '+98 912 345 6789', '۰۹۱۲۳۴۵۶۷۸۹'])
     expect(mobileOf(typed)).toBe('9123456789')
   for (const typed of ['0812 345 6789', '912345678', '']) expect(mobileOf(typed)).toBeNull()

@@ -87,17 +87,6 @@ export const signersOf = (reactions: readonly { code: string; users: readonly nu
 ]
 export const SIGNATURE = '👍'
 
-/** The address behind a meeting's link, which may be written without its beginning. Null for what leads to no web page. */
-export function webAddress(link: string): string | null {
-  const written = link.trim()
-  try {
-    const url = new URL(/^https?:\/\//i.test(written) ? written : `https://${written}`)
-    return /^[^\s.]+(\.[^\s.]+)+$|^localhost$/.test(url.hostname) ? url.href : null
-  } catch {
-    return null
-  }
-}
-
 const MOBILE = /^(?:\+98|0098|0)?(9\d{9})$/
 
 /** The ten digits that name a mobile number in every way of writing it; null for anything else. */

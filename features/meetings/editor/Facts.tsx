@@ -1,6 +1,6 @@
 import { type ReactNode, Suspense } from 'react'
 import { useIntl } from 'react-intl'
-import { openLink } from '../../../app/host'
+import { openLink, webAddress } from '../../../app/host'
 import type { UiPeer } from '../../../app/peers/peer'
 import { capital, durationText } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
@@ -13,7 +13,6 @@ import { tagsOf } from '../card/MeetingLabels'
 import { MeetingStatusChip } from '../card/MeetingStatusChip'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
-import { webAddress } from '../rules'
 import { dayText, spanText } from '../texts'
 
 const MapView = lazyUnit(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))

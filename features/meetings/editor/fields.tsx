@@ -1,5 +1,6 @@
 import { Suspense, useId, useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { webAddress } from '../../../app/host'
 import { capital, localizeDigits } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -9,7 +10,6 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import { lazyUnit } from '../../../ui/kit/lazy-unit'
 import { DEFAULT_PLACE, type MeetingFields, type Place } from '../model'
-import { webAddress } from '../rules'
 
 const MapView = lazyUnit(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 

@@ -5,7 +5,7 @@ import { type ChatTarget, chatAt } from '../../../app/chat/chat'
 import { conversation } from '../../../app/chat/conversation'
 import { isSeenByAll } from '../../../app/chat/picture'
 import { FileTooLarge } from '../../../app/chat/upload'
-import { isWebPage } from '../../../app/host'
+import { webAddress } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
 import { agreed, postText, replaceText } from '../../../app/own-requests'
@@ -109,7 +109,8 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
     }
   }
 
-  const linkError = post.sourceLink && !isWebPage(post.sourceLink) ? text('formValidation.url') : null
+  const sourceLink = webAddress(post.sourceLink)
+  const linkError = post.sourceLink && !sourceLink ? text('formValidation.url') : null
   const bodyError = isBlank(post.body) ? kit('required') : null
 
   /** Uploads what is still in the text, all at once. What is there already isn't sent a second time. */
@@ -142,7 +143,7 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
       // Without a connection that takes for ever, and the dialog may have been closed over it.
       if (isClosed.current) return
       const images = ids.flatMap((id) => uploaded.current.get(id) ?? (stored[id] ? [{ ...stored[id], id }] : []))
-      const ready = { ...post, body: post.body.map((block) => withIds(block, uploaded.current)) }
+      const ready = { ...post, sourceLink: sourceLink ?? '', body: post.body.map((block) => withIds(block, uploaded.current)) }
       const json = postJson(ready, images)
       if (isTooLong(json)) return setFailure(text('longPost.tooLong'))
       if (edited) {

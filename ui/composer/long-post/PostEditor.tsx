@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { BaseRange } from 'slate'
 import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate, useSlate } from 'slate-react'
 import { SEEN_BY_ALL } from '../../../app/chat/picture'
-import { isWebPage } from '../../../app/host'
+import { webAddress } from '../../../app/host'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
 import { openModal } from '../../../app/modals'
 import { takeFiles } from '../../../app/picked-files'
@@ -168,9 +168,9 @@ function Toolbar({ onPick, disabled }: { onPick: ((files: Promise<File[]>) => vo
     const at: BaseRange | null = editor.selection
     openModal('prompt', {
       i18nKey: 'prompt.longPostLink',
-      validation: (text) => (isWebPage(text) ? null : formatText('formValidation.url')),
+      validation: (text) => (webAddress(text) ? null : formatText('formValidation.url')),
       callback(address) {
-        insertLink(editor, address, at)
+        insertLink(editor, webAddress(address)!, at)
         setTimeout(() => ReactEditor.focus(editor), 50)
       },
     })
