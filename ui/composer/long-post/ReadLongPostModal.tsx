@@ -1,10 +1,10 @@
 import { useIntl } from 'react-intl'
-import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { sourceOf } from '../../conversation/content/cards/people-and-places'
 import { EntityLink } from '../../conversation/text/EntityLink'
 import { Avatar } from '../../kit/components/Avatar'
 import { IconButton } from '../../kit/components/IconButton'
@@ -24,7 +24,8 @@ declare module '../../../app/modals' {
 export default function ReadLongPostModal({ isOpen, onClose, message, post, peer }: DialogProps<'readLongPost'>) {
   const intl = useIntl()
   const { sender, fullDate } = message
-  const { title, body, imageMap, source, sourceLink } = post
+  const { title, body, imageMap } = post
+  const { source, sourceLink } = sourceOf(post)
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -64,7 +65,7 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
         {source && (
           <p className="mt-6 border-dividerBorder border-t pt-4 text-sm text-typo-secondary">
             {capital(intl.formatMessage({ id: 'modals.longPost.source' }))}:{' '}
-            {sourceLink && isWebPage(sourceLink) ? (
+            {sourceLink ? (
               <EntityLink address={sourceLink} words={source} className="text-primary hover:underline">
                 {source}
               </EntityLink>

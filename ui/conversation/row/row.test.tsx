@@ -105,6 +105,10 @@ describe('a message shows as what it is', () => {
       },
       'Short',
     ],
+    [
+      { content: 'longpost', title: 'News', body: '', source: null, sourceLink: 'https://kaj.ir/news', summary: null, imageMap: null },
+      'https://kaj.ir/news',
+    ],
     [{ content: 'json', dataType: 'task', data: { _title: 'Paint the wall' } }, 'Paint the wall'],
     [{ content: 'json', dataType: 'transaction', data: { type: 'IN', amount: '1500000', title: 'rent' } }, '1,500,000\u00a0Toman'],
     [{ content: 'json', dataType: 'time_track', data: { start_date: 0, end_date: '34200000', miscellaneous_duration: 30 } }, '09:00'],

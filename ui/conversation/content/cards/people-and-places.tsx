@@ -116,10 +116,17 @@ export function StickerMessageView({ content: { fileUrl, w, h } }: Of<'sticker'>
   )
 }
 
+/** Where a long post comes from: without a name its address is one, and only that of a web page leads anywhere. */
+export function sourceOf({ source, sourceLink }: Of<'longpost'>['content']): { source: string | null; sourceLink: string | null } {
+  const address = isWebPage(sourceLink) ? sourceLink : null
+  return { source: source || address, sourceLink: address }
+}
+
 export function LongPostMessageView({ content, message }: Of<'longpost'> & { message?: UiMessage }) {
   const intl = useIntl()
   const chat = useChat()
-  const { title, summary, source, sourceLink, imageMap } = content
+  const { title, summary, imageMap } = content
+  const { source, sourceLink } = sourceOf(content)
   const thumb = Object.values(imageMap ?? {})[0]?.fastThumbData
   return (
     <div className="min-w-52 py-1">
@@ -133,7 +140,7 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
         </bdi>
       )}
       {source &&
-        (isWebPage(sourceLink) ? (
+        (sourceLink ? (
           <EntityLink
             address={sourceLink}
             words={source}
