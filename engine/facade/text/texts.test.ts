@@ -171,8 +171,8 @@ test.each<[ContentType, string | null, sender: number, related: number, GroupTyp
   ['TRANSACTION', '1', 2, 0, 'FINANCE', 'Finance Transaction "expense"', 'تراکنش مالی «پرداخت»'],
   ['SERVICE_CREATED', '', 1, 0, 'PROJECT', 'You created the project', 'شما پروژه را ساختید'],
   ['SERVICE_CREATED', '', 1, 0, 'CHANNEL', 'Channel created', 'کانال ایجاد شد'],
-  ['SERVICE_ADD', '', 2, 1, 'NOTE', 'Benny invited You', 'Benny از شما دعوت کرد'],
-  ['SERVICE_ADD', '', 2, 1, 'CHANNEL', 'Invited You', 'شما به کانال دعوت شدید'],
+  ['SERVICE_ADD', '', 2, 1, 'NOTE', 'Benny invited you', 'Benny از شما دعوت کرد'],
+  ['SERVICE_ADD', '', 2, 1, 'CHANNEL', 'Invited you', 'شما به کانال دعوت شدید'],
   ['SERVICE_KICK', '', 1, 4, 'GROUP', 'You kicked سارا', 'شما عضویت سارا را لغو کردید'],
   ['SERVICE_TITLE', 'x', 1, 0, 'CHANNEL', 'The channel name changed', 'نام کانال تغییر کرد'],
   ['SERVICE_ARCHIVED', '3', 2, 2, 'GROUP', 'Benny archived 3 item(s)', 'Benny 3 مورد را بایگانی کرد'],
@@ -200,7 +200,7 @@ const setting = (key: string) =>
 test.each<[name: string, content: ServiceContent, sender: number, GroupType, english: string, arabic: string]>([
   ['created', service('serviceGroupCreated', {}), 4, 'OTHER', 'سارا created the group', 'تم إنشاء المجموعة · سارا'],
   ['created by oneself', service('serviceGroupCreated', {}), 1, 'FORUM', 'You created the forum', 'أنشأت المنتدى'],
-  ['invited', service('serviceUserInvited', { addedUid: 1 }), 2, 'GROUP', 'Benny invited You', 'تمت إضافتك إلى المجموعة · Benny'],
+  ['invited', service('serviceUserInvited', { addedUid: 1 }), 2, 'GROUP', 'Benny invited you', 'تمت إضافتك إلى المجموعة · Benny'],
   ['invited to a channel', service('serviceUserInvited', { addedUid: 2 }), 1, 'CHANNEL', 'Invited Benny', 'تمت إضافة Benny إلى القناة'],
   [
     'renamed',
