@@ -57,6 +57,7 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
 test.each<[string, Partial<FormElement>, string]>([
   ['۰۰۱۲', { ext: { regexValidation: '^[0-9]{4}$' } }, '0012'],
   ['۰۹۱۲۳۴۵۶۷۸۹', { ext: { isMobileValidation: true } }, '09123456789'],
+  ['\u202a+98 912-345 6789\u202c', { ext: { isMobileValidation: true } }, '+989123456789'],
   ['۰۰۱', { ext: { regexValidation: '^[0-9]{4}$' } }, '۰۰۱'],
   ['کوچهٔ ۱۲', { ext: { regexValidation: '^کوچه.*$' } }, 'کوچهٔ ۱۲'],
   ['کوچهٔ ۱۲', {}, 'کوچهٔ ۱۲'],

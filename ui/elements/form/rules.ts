@@ -105,10 +105,14 @@ function problemOfText({ type, ext = {} }: FormElement, text: string): Problem |
   return null
 }
 
-/** A text as it was typed, but with Latin digits where the form's rules only take those: not every keyboard writes them. */
+/**
+ * A text as it was typed, but in the form that the form's rules take, where they only take that: not every keyboard writes Latin digits, and
+ * most people part those of a phone number.
+ */
 export function asAsked(element: FormElement, typed: string): string {
   const latin = latinDigits(typed)
-  return latin !== typed && problemOf(element, typed) && !problemOf(element, latin) ? latin : typed
+  const forms = [typed, latin, ...(element.ext?.isMobileValidation ? [latin.replace(/[^\p{L}\d+]/gu, '')] : [])]
+  return forms.find((form) => !problemOf(element, form)) ?? typed
 }
 
 /** Files that were sent before have passed already. */
