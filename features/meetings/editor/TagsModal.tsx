@@ -45,7 +45,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     setColor(tag?.color || GREEN)
     setShowError(false)
   }
-  const isWritten = title.trim() !== (edited?.title ?? '')
+  const isWritten = title.trim() !== (edited?.title ?? '') || (edited !== null && color.slice(0, 7) !== (edited.color || GREEN))
   /** Gives the tag's id. */
   const keep = (): string => {
     const fields = { title: title.trim(), color: color.slice(0, 7) }
