@@ -6,6 +6,7 @@ import {
   type FormElement,
   isLost,
   readCascadeLevels,
+  readElements,
   readList,
   readRows,
   readUserIds,
@@ -54,13 +55,22 @@ const FILLED = typesFor('filled')
 
 export const hasNothing = (value: FieldValue) => value === null || value.length === 0 || value === '[]'
 
+/**
+ * Whether nobody can answer it: a choice without options, a table without columns. What has a code may get its options from the address that
+ * checks the form.
+ */
+function offersNothing({ type, code, options, schema }: FormElement): boolean {
+  if (type === T.TABLE) return readElements(schema).length === 0
+  return (type === T.PICKER_SINGLE || type === T.PICKER_MULTI) && !code && !options?.length
+}
+
 /** What is wrong with an answer; null when nothing is. An empty one is only wrong where an answer is required. */
 export function problemOf(element: FormElement, value: FieldValue): Problem | null {
   if (!FILLED.includes(element.type)) return null
   if (FILE_TYPES.includes(element.type)) return problemOfFiles(element, value)
   if (element.type === T.COUNTRY_DIVISION) return element.required && readList(value).filter(Boolean).length < 2 ? REQUIRED : null
   if (hasNothing(value)) {
-    if (!element.required) return null
+    if (!element.required || offersNothing(element)) return null
     return element.type === T.TABLE ? { id: 'formValidation.fillTable' } : REQUIRED
   }
   switch (element.type) {
