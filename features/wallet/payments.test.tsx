@@ -89,3 +89,16 @@ test.each<[string, () => Promise<string>, () => Promise<never>, string[]]>([
   await paid
   expect(NoticeStore.getState().map(({ textId }) => textId)).toEqual(told)
 })
+
+test.each<[string, () => Promise<never>, string]>([
+  ['has arrived', async () => ({ reference: '4711' }) as never, 'wallet.paid'],
+  ['has not arrived', unknown, 'wallet.notPaid'],
+])('of a payment without an answer that %s people hear once the service can be asked, and then no more', async (_, known, told) => {
+  await expect(open().result.current(lunch, silence)).rejects.toThrow('no answer')
+  serve(known)
+  await checkPayments()
+  expect(NoticeStore.getState().map(({ textId }) => textId)).toEqual([told])
+  for (const { id } of NoticeStore.getState()) dismissNotice(id)
+  await checkPayments()
+  expect(NoticeStore.getState()).toEqual([])
+})

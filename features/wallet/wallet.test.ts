@@ -16,7 +16,17 @@ test.each<[string, Partial<VoucherTerms>, string | null]>([
   ['one amount to choose from', { priceType: 'determinate', prices: ['200', ''] }, 'prices'],
   ['the same amount twice', { priceType: 'determinate', prices: ['200', '0200'] }, 'prices'],
   ['a maximum below the minimum', { priceType: 'indeterminate', minPrice: '30', maxPrice: '4' }, 'maxPrice'],
-  ['any amount', { priceType: 'indeterminate' }, null],
+  ['any amount', { priceType: 'indeterminate', fixedPrice: '' }, null],
+  ['one amount in place of a range', { minPrice: '30', maxPrice: '4' }, null],
+  ['a range', { priceType: 'indeterminate', minPrice: '4', maxPrice: '30' }, null],
+  ['a minimum alone', { priceType: 'indeterminate', minPrice: '30' }, null],
+  ['a maximum alone', { priceType: 'indeterminate', maxPrice: '4' }, null],
+  ['two amounts to choose from', { priceType: 'determinate', prices: ['200', '300'] }, null],
+  ['an end before its beginning', { expirationType: 'limited', from: 2, until: 1 }, 'until'],
+  ['one day', { expirationType: 'limited', from: 1, until: 1 }, null],
+  ['a beginning alone', { expirationType: 'limited', from: 1 }, null],
+  ['an end alone', { expirationType: 'limited', until: -1 }, null],
+  ['days that no longer count', { from: 2, until: 1 }, null],
 ])('a voucher with %s', (_, changes, wrong) => {
   const mistakes = Object.entries(mistakesOf(terms(changes))).flatMap(([name, mistake]) => (mistake ? [name] : []))
   expect(mistakes).toEqual(wrong ? [wrong] : [])
@@ -27,6 +37,7 @@ test('what was typed for another kind of price is not sent', () => {
     voucherOf(terms({ minPrice: '5', maxPrice: '9', maxPayment: '20', ...changes }), 'IRR', '1').slice(2, 10)
   expect(sent({})).toEqual(['1', null, null, null, ['200'], 'IRR', null, null])
   expect(sent({ expirationType: 'unlimited', from: 1, until: 1 })).toEqual([null, null, null, null, ['200'], 'IRR', null, null])
+  expect(sent({ expirationType: 'limited', maxPayment: '' })[0]).toBeNull()
   expect(sent({ priceType: 'indeterminate', expirationType: 'limited' })).toEqual(['20', null, null, null, [], 'IRR', '9', '5'])
 })
 
