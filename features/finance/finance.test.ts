@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 
 import { describe, expect, test } from 'vitest'
+import { applyOperations, type JsGroup } from '../../api'
 import type { Item } from '../../app/features/plain-items'
 import { LANGUAGE_KEY } from '../../app/texts'
 import { dayIn } from '../../app/texts/calendar'
 import { timeHere, writtenAt } from '../../ui/elements/entry-day'
 import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
-import { toBook } from './book'
+import { canEditTransaction, toBook } from './book'
 import { categoriesFor, entryOf, fieldsOf } from './entry'
 import { shareText } from './report/FinanceReportSummary'
 import { monthNames, move, periodOf } from './report/periods'
@@ -44,6 +45,18 @@ const [earlier, later] = book.transactions
 test('a book joins what its items refer to, also a category that stands among the tags', () => {
   expect(earlier).toMatchObject({ rid: 'earlier', source: { title: 'Bank' }, category: { rid: 'sales' }, tags: [] })
   expect(later).toMatchObject({ rid: 'later', category: { rid: 'rent' }, tags: [{ rid: 'urgent' }], memberId: 7, source: undefined })
+})
+
+test.each<[string, number, object, boolean[]]>([
+  ['who wrote one of them down', 1, {}, [true, true]],
+  ['who is in charge of one', 7, {}, [false, true]],
+  ['any other member', 5, {}, [false, false]],
+  ['an administrator', 5, { canEditAdmins: true }, [true, true]],
+  ['who has left', 1, { isMember: false }, [false, false]],
+])('%s changes transactions accordingly', (_, uid, more, expected) => {
+  applyOperations({ getUid: () => uid })
+  const group = { isMember: true, canEditAdmins: false, ...more } as JsGroup
+  expect([{ ...earlier!, senderId: 1 }, later!].map((one) => canEditTransaction(one, group))).toEqual(expected)
 })
 
 test('amounts are exact, however large and whoever wrote them', () => {
