@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import { whileOnline } from '../../app/account/online'
@@ -227,17 +227,21 @@ function Questions({
   const { questions } = survey
   // Whoever comes back goes on where nothing is answered yet.
   const [first] = useState(() => questions.find((one) => !answerTo(one))?.id ?? questions.at(-1)!.id)
-  const at = Math.max(
-    0,
-    questions.findIndex(({ id }) => id === (turnedTo ?? first)),
-  )
+  const found = questions.findIndex(({ id }) => id === (turnedTo ?? first))
+  // Whoever stands at a question that is deleted meanwhile goes on where it was.
+  const last = useRef(0)
+  const at = found < 0 ? Math.min(last.current, questions.length - 1) : found
+  last.current = at
   const question = questions[at]!
   const answer = answerTo(question)
   const isLast = at === questions.length - 1
-  const isAnswered = answer !== undefined && answer.text?.trim() !== ''
+  // Stars that were taken back are no answer.
+  const isAnswered = answer !== undefined && answer.text?.trim() !== '' && Number(answer.rate ?? 1) > 0
+  // Other programs save a choice without anything to choose.
+  const isAnswerable = question.q_type !== T.MULTIPLE_CHOICE || question.choices.length > 0
   const next = () => {
     if (isSecondPress()) return
-    const isOpen = question.isRequired && !isAnswered
+    const isOpen = question.isRequired && isAnswerable && !isAnswered
     setMissing(isOpen)
     if (isOpen) return
     if (isLast) void onFinish(attempt)

@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { capital, percentText } from '../../../../app/texts'
 import { CheckIcon, StarFilledIcon, StarIcon } from '../../icons'
+import { WAIT } from '../../page/hands'
 import { blackOrWhiteText } from '../../theme/color'
 import { colorNameId, MATERIAL_600_COLORS } from '../../theme/palettes'
 import { cx } from '../cx'
@@ -206,6 +207,7 @@ export function SliderField(props: FieldProps<number>) {
 export function StarsField({ count = 5, ...props }: FieldProps<number | null> & { count?: number }) {
   const intl = useIntl()
   const { frame, control } = useField(props)
+  const chosenAt = useRef(Number.NEGATIVE_INFINITY)
   return (
     <FieldFrame {...frame}>
       <div role="radiogroup" aria-label={control['aria-label']} aria-labelledby={control['aria-labelledby']} className="flex py-1">
@@ -216,8 +218,12 @@ export function StarsField({ count = 5, ...props }: FieldProps<number | null> & 
               name={frame.id}
               aria-label={intl.formatNumber(star)}
               checked={props.value === star}
-              onChange={() => props.onChange(star)}
-              onClick={() => props.value === star && props.onChange(null)}
+              onChange={({ timeStamp }) => {
+                chosenAt.current = timeStamp
+                props.onChange(star)
+              }}
+              // Pressed again, the chosen star is taken back; whoever presses everything twice means the first time.
+              onClick={({ timeStamp }) => props.value === star && timeStamp - chosenAt.current > WAIT.doublePress && props.onChange(null)}
               disabled={props.disabled}
               // biome-ignore lint/a11y/noAutofocus: asked for by the form, for its first field
               autoFocus={props.autoFocus && star === (props.value ?? 1)}

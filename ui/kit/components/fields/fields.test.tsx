@@ -7,6 +7,7 @@ import { LANGUAGE_KEY, loadTexts } from '../../../../app/texts'
 import { show } from '../../testing'
 import { CodeField } from './CodeField'
 import { ComboBox, type ComboBoxProps } from './ComboBox'
+import { StarsField } from './choices'
 import { instantOf } from './DateField'
 import { DialogContext, useDraft } from './draft'
 import { isAccepted, PictureField } from './FileField'
@@ -26,6 +27,11 @@ const Name = (props: { allowed?: RegExp; isLatin?: boolean; type?: 'password' })
 const Place = ({ suggest }: Pick<ComboBoxProps, 'suggest'>) => {
   const [value, setValue] = useState('')
   return <ComboBox label="Place" value={value} onChange={setValue} suggest={suggest} />
+}
+
+const Rating = () => {
+  const [stars, setStars] = useState<number | null>(null)
+  return <StarsField label="Rating" value={stars} onChange={setStars} />
 }
 
 const Colour = () => {
@@ -361,4 +367,16 @@ test('Enter behind a name chooses the first one found, and sends no form', async
   expect(screen.getByTestId('chosen').textContent).toBe('Daniel,Sara')
   expect(field.value).toBe('Nobody')
   expect(sent).not.toHaveBeenCalled()
+})
+
+test('stars that are pressed twice stay, and a later press takes them back', () => {
+  show(<Rating />)
+  const third = screen.getAllByRole<HTMLInputElement>('radio')[2]!
+  const pressAt = (time: number) => {
+    const press = new MouseEvent('click', { bubbles: true })
+    Object.defineProperty(press, 'timeStamp', { value: time })
+    fireEvent(third, press)
+    return third.checked
+  }
+  expect([1000, 1200, 2000].map(pressAt)).toEqual([true, true, false])
 })
