@@ -122,7 +122,7 @@ test.each([
   if (hasWords) exam.attempt.answer({ q_id: 'one', text: 'half a sen' })
   await exam.pass(MINUTE - 1000)
   Object.assign(exam.clock, circumstances)
-  expect(handedIn(exam)).toHaveLength(0)
+  expect([handedIn(exam), exam.attempt.isEnded]).toEqual([[], false])
   await exam.pass(1000)
   expect(exam.world.timeIsUp).toHaveBeenCalledTimes(1)
   if (wait) {
@@ -134,8 +134,15 @@ test.each([
     [hasWords ? [{ q_id: 'one', text: 'half a sen' }] : [], START + MINUTE],
   ])
   await exam.pass(MINUTE)
-  expect(handedIn(exam)).toHaveLength(1)
+  expect([handedIn(exam).length, exam.attempt.isEnded]).toEqual([1, true])
   expect(exam.world.timeIsUp).toHaveBeenCalledTimes(1)
+})
+
+test('a device on which nobody has answered hands in nothing while it can not know what another one did', async () => {
+  const exam = begin()
+  exam.clock.isCurrent = false
+  await exam.pass(2 * MINUTE)
+  expect(handedIn(exam)).toHaveLength(0)
 })
 
 test.each([
