@@ -8,7 +8,7 @@ import { LANGUAGE_KEY, setTexts } from '../texts'
 import en from '../texts/en.json'
 import { rulesIn } from './feature'
 import type { Data } from './fields'
-import { type Done, judge, type Refusal, type Waiting } from './judge'
+import { type Done, judge, type Refusal, type Waiting, writtenWords } from './judge'
 import { featureOf, groupTypes } from './registry'
 
 beforeAll(() => {
@@ -359,3 +359,7 @@ test.each([...groupTypes.keys()].filter((type) => featureOf(type)?.code))(
     expect(silent).toEqual([])
   },
 )
+
+test('of a refused change people get back what they wrote, and not what stood there before', () => {
+  expect(writtenWords({ _title: 'Paint', note: 'Same', name: '' }, { _title: 'Point', note: 'Same', name: 'Gone' })).toBe('Paint')
+})
