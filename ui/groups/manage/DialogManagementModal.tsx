@@ -50,8 +50,9 @@ export default function DialogManagementModal({ isOpen, onClose, gid }: DialogPr
     } catch (error) {
       console.error('The account was not opened', error)
       openModal('info', { textId: 'commonErrors.UNKNOWN' })
+      // After a success the way here goes as soon as the group has its account; a second press before that would be told of a failure.
+      setOpening(false)
     }
-    setOpening(false)
   }
 
   const row = (to: Page, icon: IconName, value?: string) => (
