@@ -98,11 +98,14 @@ export function PinnedMessageBar({
             {text('messageItem.pinnedMessage')}
           </span>
           <span
-            dir="auto"
+            dir={message && 'auto'}
             className="block truncate page-side text-[0.8125rem] text-typo-secondary leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem]"
           >
             {message ? (
-              <EmojiText text={content ? summarizePinned(content, text) : text('deletedMessage')} />
+              <EmojiText
+                text={content ? summarizePinned(content, text) : text('deletedMessage')}
+                filters={['emoji', 'simple_markdown', 'grouped_numbers']}
+              />
             ) : (
               <Skeleton className="mt-1 h-2.5 w-40" />
             )}
