@@ -83,6 +83,7 @@ export class JsBindingsModule {
     })
     const tick = () => {
       this.lists.refreshSaid()
+      files.urls.renew()
       system.after(MINUTE_MS, tick)
     }
     system.after(MINUTE_MS, tick)

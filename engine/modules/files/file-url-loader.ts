@@ -10,6 +10,10 @@ const AT_ONCE = 50
 /** How long the service isn't asked again for a file that it doesn't give. */
 const ASK_AGAIN_MS = 60_000
 
+/** An address is asked for anew so long before it runs out, and no more often than that, however soon it does. */
+const RENEW_BEFORE_MS = 2 * 60_000
+const RENEW_EVERY_MS = 30 * 60_000
+
 const FileUrl = struct('FileUrl', { fileId: i64(1), url: str(2), expiry: ms(3), asked: ms(4).opt })
 type FileUrl = Of<typeof FileUrl>
 
@@ -39,6 +43,8 @@ export class FileUrlLoader {
   /** Asked for and not yet answered, in the order of the first question. */
   private readonly waiting = new Map<string, Waiting>()
   private readonly refused = new Map<string, number>()
+  /** Files whose addresses screens were given, with their keys. */
+  private readonly shown = new Map<bigint, bigint>()
   private readonly listeners = new Set<(fileIds: ReadonlySet<bigint>) => void>()
   private isAsking = false
   private next: { cancel(): void } | null = null
@@ -54,6 +60,7 @@ export class FileUrlLoader {
   /** The address if it is known; otherwise null, and the listeners hear when it is. */
   get(fileId: bigint, accessHash: bigint): string | null {
     const url = this.known(fileId)
+    if (url !== null) this.shown.set(fileId, accessHash)
     // Failures are only logged: the screens ask again when they draw the file.
     if (url === null && !this.isRefused(keyOf({ fileId, accessHash }))) this.ask(fileId, accessHash).catch(() => {})
     return url
@@ -69,6 +76,16 @@ export class FileUrlLoader {
   addListener(listener: (fileIds: ReadonlySet<bigint>) => void): () => void {
     this.listeners.add(listener)
     return () => void this.listeners.delete(listener)
+  }
+
+  /** Screens are open all day with the addresses that they were given. What is about to run out is asked for, and the listeners hear of it. */
+  renew(): void {
+    const now = this.context.clock.now()
+    for (const [fileId, accessHash] of this.shown) {
+      const record = this.store.getValue(fileId)
+      if (record && (holds(record, now + RENEW_BEFORE_MS) || now - (record.asked ?? 0) < RENEW_EVERY_MS)) continue
+      this.ask(fileId, accessHash).catch(() => {})
+    }
   }
 
   /** Forgets old addresses: storage is small. */
@@ -140,6 +157,7 @@ export class FileUrlLoader {
       const record = found.get(fileId)
       if (record) return resolve(record.url)
       this.refused.set(keyOf(location), now + ASK_AGAIN_MS)
+      this.shown.delete(fileId)
       reject(new Error(`The service has no address for the file #${fileId}`))
     })
     if (found.size === 0) return

@@ -172,6 +172,28 @@ describe('addresses', () => {
     vi.restoreAllMocks()
   })
 
+  test('those on a screen are asked for again before they run out, and no others', async () => {
+    const { urls } = engine.modules.files
+    const results = [5008n, 5009n].map((rid) => upload(rid, bytesOf(10)).results)
+    await soon(() => expect(results.flat()).toHaveLength(2))
+    const [shown, loaded] = results.flat().map((result) => {
+      if (result.type !== 'UploadCompleted') throw new Error('Not completed')
+      return result.file.fileLocation
+    })
+    const url = await engine.wait(urls.load(shown!.fileId, shown!.accessHash))
+    await engine.wait(urls.load(loaded!.fileId, loaded!.accessHash))
+    expect(urls.get(shown!.fileId, shown!.accessHash)).toBe(url)
+    const heard: bigint[][] = []
+    urls.addListener((ids) => heard.push([...ids]))
+    for (let minutes = 0; minutes < 6 * 60; minutes++) {
+      await clock.pass(60_000)
+      urls.renew()
+    }
+    expect(heard).toEqual([[shown!.fileId]])
+    expect(urls.get(shown!.fileId, shown!.accessHash)).toMatch(/^http/)
+    expect(urls.get(shown!.fileId, shown!.accessHash)).not.toBe(url)
+  })
+
   test('whoever names a file with a wrong key keeps nobody from the file', async () => {
     const { urls } = engine.modules.files
     const { results } = upload(5007n, bytesOf(10))
