@@ -30,7 +30,10 @@ const pauseBefore = (attempt: number): number => (attempt === 1 ? 0 : 250 * 4 **
  * Where a picture can be fetched. Messages bring their address along; pictures in albums and the like ask for it when they are shown.
  * `renew` is for one that could not be fetched; `turn` then changes, also where the address is still the same.
  */
-export function useAddress(media: MediaContent, rid?: string): { url: string; turn: number; renew: () => void } {
+export function useAddress(
+  media: Addressed & Pick<MediaContent, 'isUploading'>,
+  rid?: string,
+): { url: string; turn: number; renew: () => void } {
   const { fileUrl, isUploading } = media
   const { fileId, accessHash } = media.fileReference
   const { data } = useQuery({

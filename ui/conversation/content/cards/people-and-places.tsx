@@ -10,6 +10,7 @@ import * as icons from '../../../kit/icons'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { useChat } from '../../chat-context'
 import { fitMediaSize } from '../../media/size'
+import { useAddress } from '../../media/use-address'
 import { EntityLink } from '../../text/EntityLink'
 import { MapPicture } from './MapPicture'
 
@@ -99,16 +100,19 @@ export function LocationMessageView({ content: { latitude, longitude, place, str
   )
 }
 
-export function StickerMessageView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
+export function StickerMessageView({ content: { fileUrl, image, isUploading, w, h } }: Of<'sticker'>) {
   const intl = useIntl()
+  const { url, turn, renew } = useAddress({ fileUrl, fileReference: image, isUploading })
   const size = fitMediaSize(w || 200, h || 200, 200, 200)
   return (
     <span className="block max-w-full" style={{ width: size.width, height: size.height }}>
-      {fileUrl && (
+      {url && (
         <img
-          src={fileUrl}
+          key={turn}
+          src={url}
           alt={intl.formatMessage({ id: 'contentTypes.sticker' })}
           draggable={false}
+          onError={renew}
           className="size-full object-contain"
         />
       )}
