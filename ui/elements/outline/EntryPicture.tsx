@@ -4,14 +4,11 @@ import { cx } from '../../kit/components/cx'
 import { Icon } from '../../kit/icons/Icon'
 import type { Entry, StoredPicture } from './entries'
 
-const TWO_DAYS = 172_800_000
-
 export const usePictureUrl = (picture: StoredPicture | null): string | null =>
   useQuery({
     queryKey: ['entryPicture', picture?.fileId, picture?.accessHash],
     queryFn: () => Api.getFileUrl(picture!.fileId, picture!.accessHash),
     enabled: picture !== null,
-    staleTime: TWO_DAYS,
   }).data || null
 
 const ICONS: Readonly<Record<string, string>> = { section: 'Section', lesson: 'Lesson', exam: 'Checkbox', subject: 'ChatBubbles' }
