@@ -136,12 +136,16 @@ function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { 
   const name = sender && (own ? intl.formatMessage({ id: 'you' }) : sender.title)
   const from = header ?? (showSender ? name : null)
   // What has no words of its own, like a guest of a meeting or an album: a name alone, or nothing, would look cut off.
-  if (name && !header && !text)
+  const act = name && !text && intl.formatMessage({ id: `messageContentService.${own ? 'you' : 'name'}.act` }, { name })
+  if (act && !header)
     return (
       <span className="truncate">
-        <EmojiText text={intl.formatMessage({ id: `messageContentService.${own ? 'you' : 'name'}.act` }, { name })} />
+        <EmojiText text={act} />
       </span>
     )
+  const words = act || text
+  // Somebody has cleared the conversation.
+  if (!words) return null
   return (
     <>
       {from && (
@@ -154,7 +158,7 @@ function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { 
       )}
       {/* What people write runs and is cut in its own direction; what the program says of a group runs in the interface's. */}
       <span dir={peer.peer.type === 'group' && !showSender ? undefined : 'auto'} className="truncate">
-        <EmojiText text={text} filters={['emoji', 'simple_markdown', 'grouped_numbers']} />
+        <EmojiText text={words} filters={['emoji', 'simple_markdown', 'grouped_numbers']} />
       </span>
     </>
   )
