@@ -256,6 +256,19 @@ test('only the own page and programs come in, by the names of this machine, and 
   expect([headers.etag, 'set-cookie' in headers]).toEqual(['7', false])
 })
 
+test('a code that was given once holds for later starts, too', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
+  stops.push(() => rmSync(data, { recursive: true }))
+  for (const [given, holds] of [
+    ['54321', '54321'],
+    [undefined, '54321'],
+  ] as const) {
+    await start({ data, loginCode: given })
+    expect(gateway.loginCode).toBe(holds)
+    if (given) await stops.pop()!()
+  }
+})
+
 test('the code is drawn once; neither a new one nor a thousand for others give new tries, or take away those of somebody else', async () => {
   const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
   stops.push(() => rmSync(data, { recursive: true }))

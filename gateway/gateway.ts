@@ -30,7 +30,7 @@ export interface GatewayOptions {
   clock?: { now(): number; after?(ms: number, run: () => void): () => void }
   /** Fills an empty gateway: with the whole demonstration, or the small one for tests, to which a function adds what it wants. */
   seed?: boolean | 'small' | ((cast: SmallCast) => void)
-  /** Five digits that log everybody in. Absent: drawn at the first start, and kept with the rest. */
+  /** Five digits that log everybody in, kept with the rest. Absent: those from before, or drawn at the first start. */
   loginCode?: string | undefined
   /** A folder with updates of the desktop program; `updates` in `data` when that is given. */
   updates?: string
@@ -72,8 +72,10 @@ const BRAND = {
   max_file_size: 2_000_000_000,
 }
 
-function drawnCode(store: Store): string {
-  store.run("INSERT OR IGNORE INTO meta (key, value) VALUES ('login code', ?)", `${randomInt(100_000)}`.padStart(5, '0'))
+/** The one that is kept, unless another is given. */
+function keptCode(store: Store, given?: string): string {
+  const code = given ?? `${randomInt(100_000)}`.padStart(5, '0')
+  store.run(`INSERT OR ${given ? 'REPLACE' : 'IGNORE'} INTO meta (key, value) VALUES ('login code', ?)`, code)
   return store.get<{ value: string }>("SELECT value FROM meta WHERE key = 'login code'")!.value
 }
 
@@ -83,7 +85,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const store = new Store(options.data)
   summarizeAnew(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
-  const loginCode = options.loginCode ?? drawnCode(store)
+  const loginCode = keptCode(store, options.loginCode)
   const failures: { tag: string; code: number; header: number | undefined }[] = []
   const accounts = new Map<bigint, Session[]>()
   let address = ''

@@ -95,7 +95,9 @@ function claim(folder: string): () => void {
   if (claimed.has(mark)) throw new Error(`This process already has a gateway on ${folder}`)
   const [owner = '', began = ''] = existsSync(mark) ? readFileSync(mark, 'utf8').split(' ') : []
   if (owner !== '' && owner !== `${process.pid}` && isRunning(Number(owner)) && began === beginningOf(owner)) {
-    throw new Error(`Another gateway (process ${owner}) uses ${folder}. Stop it first; if there is none, delete ${mark}.`)
+    throw new Error(
+      `Another gateway (process ${owner}) uses ${folder}. Stop it, or name another folder with --data; if there is none, delete ${mark}.`,
+    )
   }
   writeFileSync(mark, `${process.pid} ${beginningOf(process.pid)}`)
   claimed.add(mark)

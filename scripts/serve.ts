@@ -29,6 +29,9 @@ const gateway = await startGateway({
   page: `http://127.0.0.1:${values.port}/`,
   innerHosts: values.inner,
   ...(values.code && { loginCode: values.code }),
+}).catch((error: Error) => {
+  console.error(error.message)
+  process.exit(1)
 })
 process.env.VITE_GATEWAYS = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
