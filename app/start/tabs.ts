@@ -5,6 +5,8 @@ import { pageStorage } from '../../api/page-storage'
 
 const DEACTIVATED = '#/deactivated'
 const LOCK = 'engine'
+/** Held by each page that hasn't given way. Its first script takes it: the program may come seconds later. */
+const PAGE = 'page'
 const WAIT = 5000
 /** Time for the tab that took over to ask for the storage. */
 const SETTLED = 2000
@@ -110,7 +112,7 @@ export function returnWhenAlone(): void {
     clearTimeout(next)
     if (document.visibilityState !== 'visible') return
     const { held = [], pending = [] } = await navigator.locks.query()
-    const isAlone = ![...held, ...pending].some(({ name }) => name === LOCK)
+    const isAlone = ![...held, ...pending].some(({ name }) => name === LOCK || name === PAGE)
     // A tab that is being loaded again, in a window beside this one, is away for a moment only.
     if (!isAlone || !wasAlone) {
       wasAlone = isAlone

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
@@ -88,6 +89,23 @@ test('the program starts also where the line has lost the first script of the pa
   await page.reload()
   await page.getByTestId('country-select').locator('img').waitFor()
   await page.context().close()
+})
+
+test('a window that gave way stays so while the other one, beside it, is slowly loaded anew', async () => {
+  const first = await program.open({ serviceWorkers: 'block' })
+  const isRunning = (page: Page) => page.getByTestId('country-select').locator('img').waitFor()
+  await isRunning(first)
+  const second = await first.context().newPage()
+  await second.goto(program.url)
+  await first.waitForURL(/#\/deactivated/)
+  // It looks every second.
+  await second.route('**/assets/start-*.js', (route) => new Promise((done) => setTimeout(done, 5000)).then(() => route.continue()))
+  await second.reload()
+  await isRunning(second)
+  expect(first.url()).toContain('#/deactivated')
+  await second.close()
+  await first.getByTestId('phone-number').waitFor()
+  await first.context().close()
 })
 
 test('a number that is typed and sent before the program has come leads on to the code', async () => {

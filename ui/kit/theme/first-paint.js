@@ -30,6 +30,9 @@ if (!('begun' in document.documentElement.dataset)) {
   if (stored('night-mode') === 'true') document.documentElement.dataset.night = ''
   if (stored('animations_enabled') === 'false') document.documentElement.dataset.still = ''
 
+  // A window that gave way to this one comes back where no other is, and the program may come seconds later (`returnWhenAlone`).
+  if (location.hash !== '#/deactivated') navigator.locks?.request('page', { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
+
   // The page loads itself anew at most once a minute: where that doesn't help it would go on without end. False where it may not.
   window.loadAnew = () => {
     if (Math.abs(Date.now() - stored('loaded-anew', 'sessionStorage')) < 60_000) return false
