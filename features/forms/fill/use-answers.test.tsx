@@ -6,6 +6,7 @@ import { MemoryRouter, useLocation } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { ModalStore } from '../../../app/modals'
+import { beforeSaving } from '../../../app/picked-files'
 import { loadTexts } from '../../../app/texts'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { readSettings } from '../definition'
@@ -174,4 +175,19 @@ test('what is typed while a checking address thinks stays, though it answers wit
     await done
   })
   expect(result.current.form.answers).toEqual({ f1: 'A', f2: 'Five boxes' })
+})
+
+test('a file that was still being copied when the form was left is there for whoever comes back', async () => {
+  const elements = [line('f1'), line('f2', { type: T.FILE })]
+  const settings = readSettings(undefined)
+  const open = () => show(() => useAnswers({ elements, settings, edited: null, draft: 'g12' }))
+  const { result, unmount } = open()
+  await waitFor(() => expect(result.current.form.answers).toEqual({}))
+  const { set } = result.current.form
+  unmount()
+  let copied = () => {}
+  void beforeSaving(new Promise<void>((resolve) => (copied = resolve)).then(() => set('f2', ['77'])))
+  const again = open()
+  copied()
+  await waitFor(() => expect(again.result.current.form.answers).toEqual({ f2: ['77'] }))
 })

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
+import { untilFilesTaken } from '../../../app/picked-files'
 import { tellDeleted, tellRefusal } from '../../../app/refusals'
 import { equal } from '../../../app/state'
 import {
@@ -187,6 +188,9 @@ export function useAnswers({
     setRefused({})
     setGeneral([])
     setChanges({})
+    // Whoever picks a file and looks something up elsewhere may be back before it was copied.
+    const files = untilFilesTaken()
+    if (files) await files
     const draft = await loadRenamedDraft(key, defined)
     let first: Answers = {}
     seen.current = (edited && (await loadDraft(seenKey(key)))) || {}
@@ -253,12 +257,15 @@ export function useAnswers({
   }
   const keep = useRef(keepNow)
   keep.current = keepNow
+  const isLeft = useRef(false)
   useEffect(() => {
+    isLeft.current = false
     const leave = () => keep.current()
     window.addEventListener('pagehide', leave)
     return () => {
       window.removeEventListener('pagehide', leave)
       keep.current()
+      isLeft.current = true
     }
   }, [])
 
@@ -291,12 +298,18 @@ export function useAnswers({
         const { [tag]: first = before, ...others } = seen.current
         seen.current = equal(value, before) ? others : { ...others, [tag]: first }
       }
-      setGiven((held) => {
+      const answered = (held: Answers | null): Answers => {
         const next = { ...held, [tag]: value }
         // Put back to what it was, it is nobody's change.
         if (isPatch && equal(value || null, now.current.stored[tag] || null)) delete next[tag]
         return next
-      })
+      }
+      setGiven(answered)
+      if (isLeft.current) {
+        // A file that was still being copied: nothing is drawn any more.
+        now.current.given = answered(now.current.given)
+        keep.current()
+      }
       setRefused((held) => Object.fromEntries(Object.entries(held).map(([from, errors]) => [from, without(errors, [tag])])))
     },
   }

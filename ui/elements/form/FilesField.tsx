@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { beforeSaving } from '../../../app/picked-files'
 import { capital, localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
@@ -65,7 +66,8 @@ export function FilesField(props: AnswerProps) {
         multiple={takesSeveral}
         accept={ownEndings.length > 0 ? ownEndings.map((ending) => `.${ending.toLowerCase()}`).join(',') : ANY[element.type]}
         data-testid={props.testId}
-        onPick={(files) => void take(files)}
+        // A video's length is read first.
+        onPick={(files) => void beforeSaving(take(files))}
       />
       {answers.length > 0 && (
         <LongList items={answers}>
