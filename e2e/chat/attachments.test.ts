@@ -80,14 +80,18 @@ test('what was picked is there again after the page was gone, and each file arri
   await sara.getByTestId('attachment-input').setInputFiles(names.map((name) => file(name)))
   await sara.getByTestId('attachment-caption').fill('all of it')
   const send = sara.getByTestId('attachment-send')
+  let left = names.length + 1
   const arrived = async () => {
-    // Each time the page is gone in the moment in which they are sent.
     if (await send.isVisible()) {
-      const loaded = sara.waitForEvent('load')
-      await send.evaluate((button) => {
+      const waiting = await sara.getByTestId('attachment-item').count()
+      // The page is gone in the moment in which they are sent: once for each number of them, or a slow machine would never come to the end.
+      const isGoing = waiting < left
+      left = waiting
+      const loaded = isGoing && sara.waitForEvent('load')
+      await send.evaluate((button, isGoing) => {
         ;(button as HTMLElement).click()
-        location.reload()
-      })
+        if (isGoing) location.reload()
+      }, isGoing)
       await loaded
     }
     return (await daniel.getByTestId('message-list').innerText()).match(/once-\d/g)
