@@ -53,17 +53,14 @@ test.each([
   // A palm on the touchpad, or a habit: the question opens, and the hands go on.
   await type(page, 'Escape', ...more, 'Enter')
   const question = page.getByTestId('confirm-modal')
-  const stay = async () => {
-    await question.waitFor()
-    await page.keyboard.press('Escape')
-    await question.waitFor({ state: 'detached' })
-  }
-  await stay()
+  await question.waitFor()
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
   await expect.poll(written).toBe(begun + more)
-  // The cross has the keyboard by chance.
+  // The cross has the keyboard by chance, and the hands go on before the question is gone.
   await page.getByTestId('close-modal').last().click()
-  await stay()
-  await type(page, '!')
+  await question.waitFor()
+  await type(page, 'Escape', '!')
   await expect.poll(written).toBe(`${begun}${more}!`)
 
   await page.reload()

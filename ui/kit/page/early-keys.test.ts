@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '../testing'
 import { listenToPage } from '.'
-import { expectDialog, expectField, showPage, takers } from './early-keys'
+import { expectDialog, expectField, giveLate, showPage, takers } from './early-keys'
 
 listenToPage()
 
@@ -49,6 +49,20 @@ test('letters answer no question that came over a field, but go back to it; who 
   below.focus()
   await null
   expect(below.value).toBe('half a')
+})
+
+test.each([
+  ['go where the keyboard goes back to', false, 'halfab'],
+  ['go nowhere once somebody has pressed something else', true, 'half'],
+])('letters at a dialog that was just closed %s', (_, isPressed, expected) => {
+  const below = part<HTMLInputElement>('below')
+  part('yes').focus()
+  expect(type('Escape', 'a', 'b')).toEqual([true, false, false])
+  if (isPressed) part('opener').dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  below.focus()
+  below.setSelectionRange(4, 4)
+  giveLate()
+  expect(below.value).toBe(expected)
 })
 
 test('letters that nothing comes for go where typing goes otherwise', async () => {

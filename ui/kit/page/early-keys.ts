@@ -1,6 +1,6 @@
 import { peerFromPath } from '../../../app/peers/routes'
 import { topLayer } from '../hooks/layers'
-import { hasJustPressed, isCommand, isText, isTyping, isWriting, isWrittenIn, WAIT, whenSeen } from './hands'
+import { hasJustPressed, isCommand, isText, isTyping, isWriting, isWrittenIn, lastDoneAt, lastKey, layerOf, WAIT, whenSeen } from './hands'
 
 // Hands are quicker than a screen. What is typed while a dialog or a conversation is on its way belongs into its first field. And when a
 // dialog without a field comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
@@ -125,6 +125,31 @@ function findField(): void {
 
 /** A menu that closes gives the keyboard back to the page, though what was chosen there opens a dialog with a field of its own. */
 const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== early!.field && !field?.closest('[role=dialog]')
+
+/** What was typed at a dialog that was closing, and when the last thing before it was done. */
+let late = { text: '', after: 0 }
+
+/** Whether a letter is typed at a dialog that somebody has just closed. It belongs to where the keyboard goes back to. */
+export function isLate(event: KeyboardEvent): boolean {
+  const { activeElement } = document
+  if (!isText(event.key) || isCommand(event) || isWrittenIn(activeElement) || taker()) return false
+  // A busy page draws the end of a dialog some letters later.
+  const last = lastKey()
+  const isClosed = last?.event.key === 'Escape' && last.layer !== null && last.layer === layerOf(activeElement)
+  if (!isClosed && !activeElement?.closest('[data-exiting]')) return false
+  const after = lastDoneAt()
+  late = { text: (late.after === after ? late.text : '') + event.key, after }
+  return true
+}
+
+/** To be called when the keyboard is back. */
+export function giveLate(): void {
+  // Unless somebody has done something else since.
+  if (!late.text || late.after !== lastDoneAt() || !isWrittenIn(document.activeElement)) return
+  const { text } = late
+  late = { text: '', after: 0 }
+  document.execCommand('insertText', false, text)
+}
 
 const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock', 'Control', 'Alt', 'Meta']
 

@@ -1,6 +1,6 @@
 import { followBack, followLeaving } from '../hooks/layers'
 import { followCopying } from './copying'
-import { followEarlyKeys, isEarly } from './early-keys'
+import { followEarlyKeys, isEarly, isLate } from './early-keys'
 import { followFiles } from './files'
 import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
@@ -15,6 +15,7 @@ import { followTyping } from './undo'
  */
 const KEPT_KEYS = [
   isEarly, // for a dialog or conversation that isn't there yet
+  isLate, // at a dialog that is closing
   isEndOfWord, // behind letters that were typed at a button
   isSecondEnter, // where the first has closed a dialog
 ]
