@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { DeleteAccountSendCode } from '../engine/schema/auth'
+import { DeleteAccount, DeleteAccountSendCode } from '../engine/schema/auth'
 import { CreateGroup, LeaveAndDelete } from '../engine/schema/groups'
 import { UserOutPeer } from '../engine/schema/structs'
 import * as rpc from '../engine/schema/wallet'
@@ -69,9 +69,9 @@ test('money comes from the payment page, once, and moves once for each id', asyn
   const [received] = list(sara).transactions
   expect(sara.call(rpc.GetWalletTransactionInfo({ id: received!.id })).transactionInfo).toMatchObject({ fromAccountOwnerName: 'Ali' })
   expect(refusal(() => ali.call(rpc.GetWalletTransactionInfo({ id: received!.id })))).toBe('NOT_FOUND')
-  expect(refusal(() => ali.call(rpc.WalletCharge({ tenantCode: '', username: '', amount: '1', callbackUrl: 'javascript:alert(1)' })))).toBe(
-    'ADDRESS_INVALID',
-  )
+  const begin = (callbackUrl: string) =>
+    refusal(() => ali.call(rpc.WalletCharge({ tenantCode: '', username: '', amount: '1', callbackUrl })))
+  expect(['javascript:alert(1)', 'https://office.test/'].map(begin)).toEqual(['ADDRESS_INVALID', 'done'])
 })
 
 test('a voucher is paid within its terms', async () => {
@@ -105,7 +105,8 @@ test('a voucher is paid within its terms', async () => {
       .vouchers.map((one) => one.statusType)
       .sort(),
   ).toEqual(['ACTIVE', 'INACTIVE'])
-  expect(balances()[1]).toBe('360')
+  expect(['0000', accountOf(ali).accountNumber].map((to) => buy(to, '10'))).toEqual(['INCORRECT_DESTINATION', 'INCORRECT_DESTINATION'])
+  expect(balances()).toEqual(['99640', '360'])
 })
 
 test('a code to be paid by, and the bank, ask who one is', async () => {
@@ -162,4 +163,8 @@ test('nobody deletes an account with money in its wallet', async () => {
   expect(leave()).toBe('WALLET_BALANCE_NOT_EMPTY')
   ali.call(pay('400'))
   expect(leave()).toBe('done')
+  ali.call(DeleteAccount({ code: gateway.loginCode }))
+  // Nor pays anybody into a deleted one.
+  expect(refusal(() => sara.call(pay('1', { toUserPeer: ali.userPeer })))).toBe('INCORRECT_DESTINATION')
+  expect(accountOf(sara).balance).toBe('400')
 })
