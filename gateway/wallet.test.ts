@@ -105,8 +105,17 @@ test('a voucher is paid within its terms', async () => {
       .vouchers.map((one) => one.statusType)
       .sort(),
   ).toEqual(['ACTIVE', 'INACTIVE'])
+  const [on, from, to] = [{ fromEffectiveDate: now, toEffectiveDate: now }, { fromEffectiveDate: now + 1 }, { toEffectiveDate: now - 1 }]
+  const ended = code({ amounts: [10n] })
+  sara.call(rpc.ChangeVoucherStatus({ reference: ended, statusType: 'INACTIVE' }))
+  expect([ended, ...[on, from, to].map((days) => code({ amounts: [10n], ...days }))].map((one) => buy(one, '10'))).toEqual([
+    'VOUCHER_CLOSED',
+    'done',
+    'VOUCHER_CLOSED',
+    'VOUCHER_CLOSED',
+  ])
   expect(['0000', accountOf(ali).accountNumber].map((to) => buy(to, '10'))).toEqual(['INCORRECT_DESTINATION', 'INCORRECT_DESTINATION'])
-  expect(balances()).toEqual(['99640', '360'])
+  expect(balances()).toEqual(['99630', '370'])
 })
 
 test('a code to be paid by, and the bank, ask who one is', async () => {
