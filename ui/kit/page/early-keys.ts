@@ -135,7 +135,7 @@ export function isLate(event: KeyboardEvent): boolean {
   if (!isText(event.key) || isCommand(event) || isWrittenIn(activeElement) || taker()) return false
   // A busy page draws the end of a dialog some letters later.
   const last = lastKey()
-  const isClosed = last?.event.key === 'Escape' && last.layer !== null && last.layer === layerOf(activeElement)
+  const isClosed = last?.event.key === 'Escape' && last.layer === layerOf(activeElement) && last.layer?.matches('[role=dialog]')
   if (!isClosed && !activeElement?.closest('[data-exiting]')) return false
   const after = lastDoneAt()
   late = { text: (late.after === after ? late.text : '') + event.key, after }
