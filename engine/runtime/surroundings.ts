@@ -42,7 +42,7 @@ export function secureRandom(length: number): Uint8Array {
 }
 
 /** Milliseconds that a page may take before it goes. */
-const FAREWELL = 100
+const FAREWELL = 1000
 
 /** Browsers slow the timers of a hidden window to one a minute; those of a worker keep time, and so does a message to oneself. */
 export function pageTimers(): Timers {

@@ -65,6 +65,19 @@ test('a message that its writer sent while another of his devices emptied the co
   }
 })
 
+test('what was sent in the moment in which the program ends goes out at the next start, once and in its order', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  for (const text of ['1', '2']) sara.modules.messages.sendMessage(toDaniel, text, null)
+  sara.restart()
+  await pass()
+  sara.modules.messages.sendMessage(toDaniel, '3', null)
+  await pass()
+  expect(shown(daniel, toSara)).toEqual(['1', '2', '3'])
+  sara.restart()
+  await pass()
+  expect(shown(sara, toDaniel)).toEqual(['1', '2', '3'])
+})
+
 test('what others took back before a reading elsewhere isn’t taken off the count that this left', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   const phone = await here.join(SARA)

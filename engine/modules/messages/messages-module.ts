@@ -31,7 +31,8 @@ import { HistoryActor, type HistoryMessage } from './history/history-actor'
 import { loadNewest, loadOne } from './history/load-page'
 import { databaseLoadStore, type HistoryFilter, type LoadStore, memoryLoadStore } from './history/load-store'
 import { mentionsIn } from './mentions'
-import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
+import { type PendingMessage, PendingStore } from './sender/pending-store'
+import { SenderActor, type SenderMessage } from './sender/sender-actor'
 
 const OPEN_CHAT = 'open_chat'
 
@@ -39,7 +40,9 @@ const OPEN_CHAT = 'open_chat'
 const EMPTYING_MS = 30_000
 
 /** What a message may carry beside its content. */
-export type Extras = Partial<Pick<NewMessage, 'quote' | 'parentId' | 'ext' | 'forcePublic' | 'receiverUserId'>> & { readonly rid?: bigint }
+export type Extras = Partial<Pick<PendingMessage, 'quote' | 'parentId' | 'ext' | 'forcePublic' | 'receiverUserId'>> & {
+  readonly rid?: bigint
+}
 
 interface Answered {
   readonly seq: number
@@ -53,6 +56,7 @@ export class MessagesModule extends CoreModule {
   readonly counters: Counters
   readonly archivedDialogs: ArchivedDialogs
   sender!: ActorHandle<SenderMessage>
+  private pending!: PendingStore
   /** How far the own user has read, and received. */
   read!: ActorHandle<CursorMessage>
   received!: ActorHandle<CursorMessage>
@@ -102,7 +106,8 @@ export class MessagesModule extends CoreModule {
     system.actorOf('actor/dialogs/history', () => new DialogHistoryActor(modules))
     this.read = system.actorOf('actor/plain/read', () => new CursorActor(modules, 'read', cursors), 'heavy')
     this.received = system.actorOf('actor/plain/receive', () => new CursorActor(modules, 'received', cursors), 'heavy')
-    this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules))
+    this.pending = new PendingStore(preferences)
+    this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules, this.pending))
     this.queues = {
       delete: queue('actor/deletions', 'delete'),
       archive: queue('actor/archives', 'archive'),
@@ -136,7 +141,9 @@ export class MessagesModule extends CoreModule {
 
   /** Any other content: an item, a card, a sticker, or one that is forwarded. */
   send(peer: Peer, content: Content, { rid = nextRandomId(this.modules.surroundings.random), ...extras }: Extras = {}): bigint {
-    this.sender.send({ type: 'Send', message: { peer, rid, content, ...extras } })
+    const message = { peer, rid, content, ...extras, date: this.modules.surroundings.clock.now() }
+    this.pending.accept(message)
+    this.sender.send({ type: 'Send', message })
     return rid
   }
 

@@ -55,6 +55,8 @@ const KEY = lasting('unsent', 'sender_pending')
  */
 export class PendingStore {
   private readonly messages = new Map<bigint, PendingMessage>()
+  /** Handed over, but not taken up yet. */
+  private readonly accepted = new Map<bigint, PendingMessage>()
   /** Failed messages: no longer sent, but stored until `forget`. */
   private readonly settled = new Map<bigint, PendingMessage>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
@@ -71,10 +73,18 @@ export class PendingStore {
     return this.messages.get(rid)
   }
 
+  /** From here on it outlives the page, which may be gone in the next moment. `put` takes it up. */
+  accept(message: PendingMessage): void {
+    this.accepted.set(message.rid, message)
+    this.save()
+  }
+
   /** One with the same id keeps its place. */
   put(message: PendingMessage): void {
+    const isStored = this.accepted.get(message.rid) === message
+    this.accepted.delete(message.rid)
     this.messages.set(message.rid, message)
-    this.save()
+    if (!isStored) this.save()
   }
 
   /** It stays stored until `forget`: after a restart before that it is sent again, and comes to the same end. */
@@ -94,7 +104,7 @@ export class PendingStore {
   }
 
   private save(): void {
-    const messages = [...this.settled.values(), ...this.all].map((message) => this.formsOf(message).bytes)
+    const messages = [...this.settled.values(), ...this.all, ...this.accepted.values()].map((message) => this.formsOf(message).bytes)
     this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages })))
   }
 

@@ -15,7 +15,7 @@ import type { UploadResult } from '../../files/upload-manager'
 import { onContentChanged, onMessagesDeleted } from '../applied/changes'
 import { onMessageError, onOutgoingMessage } from '../applied/outgoing'
 import { databaseFileCopies, type FileCopies } from './file-copies'
-import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
+import { type PendingMessage, type PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
 const RESEND_MS = 10_000
@@ -24,10 +24,9 @@ const FILE_FIRST_MS = 10_000
 /** Contents that a client may send. */
 const SENT_KINDS = new Set(['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'])
 
-export type NewMessage = Omit<PendingMessage, 'date'>
-
 export type SenderMessage =
-  | { readonly type: 'Send'; readonly message: NewMessage }
+  /** It is stored already. */
+  | { readonly type: 'Send'; readonly message: PendingMessage }
   /** This file will be sent. Answered once there is a copy: from then on its message outlives a restart from the first moment. */
   | { readonly type: 'Copy'; readonly address: string; readonly file: File }
   /** Answered with the file of a message that waits, or null. */
@@ -47,7 +46,6 @@ export type SenderMessage =
  * a restart. One that is sent twice counts once: the service knows it by its id.
  */
 export class SenderActor extends ModuleActor<SenderMessage> {
-  private readonly pending: PendingStore
   private readonly copies: FileCopies | null
   /** Addresses of the files that have a copy, by message. */
   private readonly files = new Map<bigint, string>()
@@ -67,10 +65,12 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private resend: Cancellable | null = null
   private isAnnouncing = false
 
-  constructor(modules: Modules) {
+  constructor(
+    modules: Modules,
+    private readonly pending: PendingStore,
+  ) {
     super(modules)
     this.copies = typeof indexedDB === 'undefined' ? null : databaseFileCopies()
-    this.pending = new PendingStore(modules.preferences)
   }
 
   override onStart(): void {
@@ -130,10 +130,11 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     }
   }
 
-  private add(given: NewMessage): void {
+  private add(given: PendingMessage): void {
     const place = this.expected.get(given.rid)
     this.expected.delete(given.rid)
-    const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate(given.peer) }
+    const date = place?.date ?? this.nextDate(given.peer, given.date)
+    const message = date === given.date ? given : { ...given, date }
     this.pending.put(message)
     const picked = fileOf(message.content)
     const local = picked && this.modules.files.local.lookup(picked.fileDescriptor)
@@ -150,8 +151,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   }
 
   /** Later than the last one, and than all that stands in the conversation, whatever the clock says. */
-  private nextDate(peer: Peer): number {
-    this.lastDate = Math.max(this.modules.surroundings.clock.now(), this.lastDate + 1)
+  private nextDate(peer: Peer, now = this.modules.surroundings.clock.now()): number {
+    this.lastDate = Math.max(now, this.lastDate + 1)
     // The list of conversations dates unsent messages a little earlier.
     const newest = this.modules.messages.dialogs.get(peer)?.originalEngineSort ?? 0
     return Math.max(this.lastDate, newest + 2)
