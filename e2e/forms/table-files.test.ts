@@ -83,6 +83,8 @@ test('saved with a confidential task it comes under that task, once the service 
   await sara.getByTestId('snackbar').waitFor()
   await picture().waitFor()
   expect(filesFor('0912 111 1111')).toBe(0)
+  // Until the refusal is stored, the next start would tell it again.
+  await expect.poll(() => sara.evaluate(() => localStorage.getItem('prefs_sender_pending'))).toBe('')
 
   await program.stopGateway()
   // The page is gone in the moment in which the task is saved.

@@ -147,16 +147,17 @@ test('what the interface had no time to store is told again after a restart', as
   expect(lineOf(sara, toDaniel)?.unreadCount).toBe(2)
 })
 
-test('a refusal that the interface had no time to store is heard again', async () => {
-  const { sara, toDaniel } = await here.pair({ platform: { whenStored: () => new Promise(() => {}) } })
-  for (let start = 0; start < 2; start++) {
-    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
-    if (start === 0) sara.modules.messages.sendMessage(toDaniel, 'refused', null)
-    else sara.restart()
+test('a refusal that the interface had no time to store is heard again, and the message isn’t sent once more', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { whenStored: () => new Promise(() => {}) } })
+  here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+  sara.modules.messages.sendMessage(toDaniel, 'refused', null)
+  for (let start = 0; start < 3; start++) {
     await pass()
     expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
     sara.told.length = 0
+    sara.restart()
   }
+  expect(shown(daniel, toSara)).toEqual([])
 })
 
 test('the deletion of a message that never went out is told again, where the interface had no time to store it', async () => {

@@ -59,10 +59,15 @@ export class PendingStore {
   private readonly accepted = new Map<bigint, PendingMessage>()
   /** Failed messages: no longer sent, but stored until `forget`. */
   private readonly settled = new Map<bigint, PendingMessage>()
+  /** Messages that had failed already when the program ended; the interface may not have stored that. */
+  readonly failedBefore = new Set<bigint>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
 
   constructor(private readonly preferences: JsPreferencesStorage) {
-    for (const pending of readList(() => preferences.getBytes(KEY))) this.messages.set(pending.rid, pending)
+    for (const { error, ...pending } of readList(() => preferences.getBytes(KEY))) {
+      this.messages.set(pending.rid, pending)
+      if (error) this.failedBefore.add(pending.rid)
+    }
   }
 
   get all(): readonly PendingMessage[] {
@@ -75,6 +80,7 @@ export class PendingStore {
 
   /** From here on it outlives the page, which may be gone in the next moment. `put` takes it up. */
   accept(message: PendingMessage): void {
+    this.settled.delete(message.rid)
     this.accepted.set(message.rid, message)
     this.save()
   }
@@ -87,7 +93,6 @@ export class PendingStore {
     if (!isStored) this.save()
   }
 
-  /** It stays stored until `forget`: after a restart before that it is sent again, and comes to the same end. */
   settle(rid: bigint): PendingMessage | undefined {
     const known = this.messages.get(rid)
     if (known) this.settled.set(rid, known)
@@ -103,21 +108,24 @@ export class PendingStore {
     return `[${this.all.map((message) => this.formsOf(message).json).join(',')}]`
   }
 
-  private save(): void {
-    const messages = [...this.settled.values(), ...this.all, ...this.accepted.values()].map((message) => this.formsOf(message).bytes)
-    this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages })))
+  save(): void {
+    const failed = [...this.settled.values()].map((message) => write(message, true))
+    const waiting = [...this.all, ...this.accepted.values()].map((message) => this.formsOf(message).bytes)
+    this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages: [...failed, ...waiting] })))
   }
 
   private formsOf(message: PendingMessage): { bytes: Uint8Array; json: string } {
     const known = this.forms.get(message)
     if (known) return known
-    const forms = { bytes: write(message), json: json(message) }
+    const forms = { bytes: write(message, false), json: json(message) }
     this.forms.set(message, forms)
     return forms
   }
 }
 
-function readList(find: () => Uint8Array | null): readonly PendingMessage[] {
+type StoredMessage = PendingMessage & { readonly error: boolean }
+
+function readList(find: () => Uint8Array | null): readonly StoredMessage[] {
   // A damaged one is left out.
   const safe = <T>(work: () => readonly T[]): readonly T[] => {
     try {
@@ -134,7 +142,7 @@ function readList(find: () => Uint8Array | null): readonly PendingMessage[] {
   return stored.flatMap((data) => safe(() => [read(data)]))
 }
 
-const write = (message: PendingMessage): Uint8Array =>
+const write = (message: PendingMessage, error: boolean): Uint8Array =>
   encode(
     Stored,
     Stored({
@@ -142,12 +150,12 @@ const write = (message: PendingMessage): Uint8Array =>
       peer: uniqueId(message.peer),
       content: contentToBytes(message.content),
       quote: message.quote && encodeQuote(message.quote),
-      error: false,
+      error,
     }),
   )
 
-function read(data: Uint8Array): PendingMessage {
-  const { $: _, error: __, peer, content, quote, ...values } = decode(Stored, data)
+function read(data: Uint8Array): StoredMessage {
+  const { $: _, peer, content, quote, ...values } = decode(Stored, data)
   return { ...values, peer: peerFromUniqueId(peer), content: contentFromBytes(content), quote: quote && decodeQuote(quote) }
 }
 

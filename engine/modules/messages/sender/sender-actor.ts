@@ -80,7 +80,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       this.lastDate = Math.max(this.lastDate, message.date)
       onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
       const file = fileOf(message.content)
-      if (file) void this.findAgain(message.rid, file.fileDescriptor)
+      // Not again: its writer may have sent it anew since.
+      if (this.pending.failedBefore.has(message.rid)) this.fail(message.rid)
+      else if (file) void this.findAgain(message.rid, file.fileDescriptor)
     }
     this.copies?.dropOthers([...this.files.values()])
     this.sendAll()
@@ -299,6 +301,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     onMessageError(this.modules, message.peer, rid)
     for (const child of this.under(rid)) this.fail(child.rid)
     // Kept until the interface has stored the failed message: it exists nowhere else.
+    this.pending.save()
     void this.turn(this.modules.listeners.whenStored()).then(() => this.pending.forget(rid))
   }
 
