@@ -78,6 +78,18 @@ test('what was sent in the moment in which the program ends goes out at the next
   expect(shown(sara, toDaniel)).toEqual(['1', '2', '3'])
 })
 
+test('what was deleted or archived in the moment in which the program ends is so after the next start', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const [gone, archived] = ['1', '2'].map((text) => sara.modules.messages.sendMessage(toDaniel, text, null))
+  await pass()
+  sara.modules.messages.deleteMessage(toDaniel, [gone!], true)
+  sara.modules.messages.archiveMessage(toDaniel, [archived!])
+  sara.restart()
+  await pass()
+  expect(shown(daniel, toSara)).toEqual(['2'])
+  expect(daniel.modules.messages.chats.get(toSara, archived!)?.archived).toBe(true)
+})
+
 test('what others took back before a reading elsewhere isn’t taken off the count that this left', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   const phone = await here.join(SARA)

@@ -22,7 +22,7 @@ import { messageFromUpdate, onNewMessage } from './applied/incoming'
 import { countHeldBack, markAsRead } from './applied/receipts'
 import { Chats } from './chats'
 import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
-import { CURSORS, type QueueMessage, RidQueueActor, waitingDeletions } from './cursors/rid-queue'
+import { CURSORS, ridQueue, waitingDeletions } from './cursors/rid-queue'
 import { ArchivedDialogs } from './dialogs/archived-dialogs'
 import { DialogList } from './dialogs/dialog-list'
 import { DialogHistoryActor } from './dialogs/dialog-loader'
@@ -62,7 +62,7 @@ export class MessagesModule extends CoreModule {
   received!: ActorHandle<CursorMessage>
   /** Messages that the service has yet to delete. */
   waitingDeletions!: () => readonly bigint[]
-  private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorHandle<QueueMessage>>>
+  private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ReturnType<typeof ridQueue>>>
   readonly loads: LoadStore
   private readonly hotLoads: HotLoads
   private readonly open = new Set<bigint>()
@@ -101,17 +101,15 @@ export class MessagesModule extends CoreModule {
 
     const cursors = provider.cachedKeyValue(CURSORS)
     this.waitingDeletions = () => waitingDeletions(cursors)
-    const queue = (path: string, work: keyof MessagesModule['queues']) =>
-      system.actorOf(path, () => new RidQueueActor(modules, work, cursors))
     system.actorOf('actor/dialogs/history', () => new DialogHistoryActor(modules))
     this.read = system.actorOf('actor/plain/read', () => new CursorActor(modules, 'read', cursors), 'heavy')
     this.received = system.actorOf('actor/plain/receive', () => new CursorActor(modules, 'received', cursors), 'heavy')
     this.pending = new PendingStore(preferences)
     this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules, this.pending))
     this.queues = {
-      delete: queue('actor/deletions', 'delete'),
-      archive: queue('actor/archives', 'archive'),
-      unarchive: queue('actor/unarchives', 'unarchive'),
+      delete: ridQueue(modules, 'actor/deletions', 'delete', cursors),
+      archive: ridQueue(modules, 'actor/archives', 'archive', cursors),
+      unarchive: ridQueue(modules, 'actor/unarchives', 'unarchive', cursors),
     }
   }
 
@@ -245,13 +243,13 @@ export class MessagesModule extends CoreModule {
 
   /** These three last until the service has done it, also over a restart. */
   deleteMessage(peer: Peer, rids: readonly bigint[], revoke?: boolean): void {
-    this.queues.delete.send({ type: 'Add', peer, rids, revoke })
+    this.queues.delete({ peer, rids, revoke })
   }
   archiveMessage(peer: Peer, rids: readonly bigint[]): void {
-    this.queues.archive.send({ type: 'Add', peer, rids, revoke: undefined })
+    this.queues.archive({ peer, rids, revoke: undefined })
   }
   unarchiveMessage(peer: Peer, rids: readonly bigint[]): void {
-    this.queues.unarchive.send({ type: 'Add', peer, rids, revoke: undefined })
+    this.queues.unarchive({ peer, rids, revoke: undefined })
   }
 
   // ---- Whole conversations

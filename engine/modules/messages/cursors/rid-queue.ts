@@ -28,31 +28,65 @@ interface Entry {
 const StoredEntry = struct('QueuedRids', { peer: of(1, StoredPeer), rids: list(i64(2)), revoke: bool(3).opt })
 const StoredQueue = struct('RidQueue', { entries: list(of(1, StoredEntry)) })
 
-export type QueueMessage = { readonly type: 'Add' } & Entry
+type Work = keyof typeof keys
 
-/** Messages to be deleted, archived or brought back: stored until the service has confirmed it, asked for again at every start. */
-export class RidQueueActor extends ModuleActor<QueueMessage> {
-  private entries: readonly Entry[]
+/** What waits for one kind of request. Every change is stored at once: the page may be gone in the next moment. */
+class RidStore {
+  entries: readonly Entry[]
 
   constructor(
+    private readonly cursors: CachedKeyValueStore,
+    private readonly work: Work,
+  ) {
+    this.entries = readQueue(cursors.get(keys[work]))
+  }
+
+  add(added: Entry): void {
+    const known = this.entries.find((entry) => isSame(entry, added))
+    const joined = { ...added, rids: [...new Set([...(known?.rids ?? []), ...added.rids])] }
+    this.save(known ? this.entries.map((entry) => (entry === known ? joined : entry)) : [...this.entries, joined])
+  }
+
+  remove(gone: Entry): void {
+    const done = new Set(gone.rids)
+    const left = this.entries.map((one) => (isSame(one, gone) ? { ...one, rids: one.rids.filter((rid) => !done.has(rid)) } : one))
+    this.save(left.filter((one) => one.rids.length > 0))
+  }
+
+  private save(entries: readonly Entry[]): void {
+    this.entries = entries
+    const stored = entries.map(({ peer, rids, revoke }) => StoredEntry({ peer: storePeer(peer), rids, revoke }))
+    this.cursors.put(keys[this.work], encode(StoredQueue, StoredQueue({ entries: stored })))
+  }
+}
+
+/** Takes messages to be deleted, archived or brought back. They wait until the service has confirmed it, also over a restart. */
+export function ridQueue(modules: Modules, path: string, work: Work, cursors: CachedKeyValueStore): (entry: Entry) => void {
+  const store = new RidStore(cursors, work)
+  const left = store.entries
+  const actor = modules.system.actorOf(path, () => new RidQueueActor(modules, work, store, left))
+  return (entry) => {
+    store.add(entry)
+    actor.send(entry)
+  }
+}
+
+class RidQueueActor extends ModuleActor<Entry> {
+  constructor(
     modules: Modules,
-    private readonly work: keyof typeof keys,
-    private readonly store: CachedKeyValueStore,
+    private readonly work: Work,
+    private readonly store: RidStore,
+    private readonly left: readonly Entry[],
   ) {
     super(modules)
-    this.entries = readQueue(store.get(keys[work]))
   }
 
   override onStart(): void {
-    for (const entry of this.entries) this.sendAll(entry)
+    for (const entry of this.left) this.sendAll(entry)
   }
 
-  onReceive({ peer, rids, revoke }: QueueMessage): void {
-    const added: Entry = { peer, rids, revoke }
-    const known = this.entries.find((entry) => isSame(entry, added))
-    const joined = { ...added, rids: [...new Set([...(known?.rids ?? []), ...rids])] }
-    this.save(known ? this.entries.map((entry) => (entry === known ? joined : entry)) : [...this.entries, joined])
-    this.sendAll(added)
+  onReceive(entry: Entry): void {
+    this.sendAll(entry)
   }
 
   /** The service takes no longer lists at once. */
@@ -74,9 +108,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
       // Asking again would not help.
       this.modules.listeners.notifyEvent(peer, { kind: 'requestrefused', rids })
     }
-    const done = new Set(rids)
-    const left = this.entries.map((one) => (isSame(one, entry) ? { ...one, rids: one.rids.filter((rid) => !done.has(rid)) } : one))
-    this.save(left.filter((one) => one.rids.length > 0))
+    this.store.remove(entry)
   }
 
   private async ask(peer: OutPeer, { peer: ofChat, rids, revoke }: Entry): Promise<void> {
@@ -90,12 +122,6 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
     // Kept until the interface has stored it: after a crash nothing else would tell it again.
     await this.turn(this.modules.listeners.whenStored())
-  }
-
-  private save(entries: readonly Entry[]): void {
-    this.entries = entries
-    const stored = entries.map(({ peer, rids, revoke }) => StoredEntry({ peer: storePeer(peer), rids, revoke }))
-    this.store.put(keys[this.work], encode(StoredQueue, StoredQueue({ entries: stored })))
   }
 }
 
