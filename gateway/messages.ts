@@ -218,7 +218,7 @@ export function answersFor(service: Service, row: MessageRow, reader: number): M
 export function isPersonal(service: Service, row: MessageRow): boolean {
   if (row.chat[0] !== 'g' || row.data_type === FORM || isGuarded(service, row)) return true
   const quoted = sourceOf(service, row)
-  return quoted !== undefined && (isGuarded(service, quoted) || (quoted.edited !== null && !isForSameReaders(row, quoted)))
+  return quoted !== undefined && isGuarded(service, quoted)
 }
 
 /** The message that this one answers. */
