@@ -237,6 +237,21 @@ describe('members', () => {
     expect(ali.updates).toEqual([])
   })
 
+  test('readers of a channel know who leads it, not each other, and hear of new names accordingly', () => {
+    const { groupPeer } = make(ali, [sara, omid], 'CHANNEL')
+    const { members } = sara.call(rpc.LoadMembers({ group: groupPeer, limit: 9 }))
+    expect(members.map(({ uid, isAdmin }) => [uid, isAdmin])).toEqual([
+      [ali.id, true],
+      [sara.id, false],
+    ])
+    const whoHears = (writer: Account) => {
+      for (const one of [ali, sara, omid]) one.updates.length = 0
+      writer.call(people.EditName({ name: `New ${writer.id}` }))
+      return [ali, sara, omid].filter((one) => kinds(one).includes('UserNameChanged'))
+    }
+    expect([sara, ali].map(whoHears)).toEqual([[ali], [sara, omid]])
+  })
+
   test('are loaded in pages, by name and by id', () => {
     const others = Array.from({ length: 12 }, (_, n) => gateway.account(`0913 000 00${10 + n}`, `Member ${n}`))
     const group = make(ali, [sara, ...others])
@@ -257,6 +272,7 @@ describe('members', () => {
 describe('rights', () => {
   test.each<[WireGroupType, Partial<AdminSettings>, string, string, string]>([
     ['GROUP', {}, 'sfdea', 'sf', ''],
+    ['GROUP', { canAdminsEditGroupInfo: false }, 'sfdea', 'sf', ''],
     ['GROUP', { stopMembersSendFile: true, canMembersEditGroupInfo: true }, 'sfdea', 'se', ''],
     ['PROJECT', { stopMembersSendMessage: true }, 'sfdea', '', ''],
     ['CHANNEL', {}, 'sfdea', '', ''],
@@ -372,6 +388,7 @@ test('what lies open in a network is shown to its members, who may join', () => 
   sara.updates.length = 0
   ali.call(rpc.DeleteGroup({ groupPeer: short.groupPeer }))
   expect(kinds(sara)).toEqual(['GroupDeleted'])
+  expect(refusal(() => sara.call(rpc.JoinGroupByPeer({ groupPeer: short.groupPeer })))).toBe('GROUP_NOT_FOUND')
   sara.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer }))
   expect(look()).toMatchObject([{ isMember: true }])
   expect(refusal(() => omid.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer })))).toBe('GROUP_NOT_FOUND')

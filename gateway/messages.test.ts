@@ -119,12 +119,22 @@ describe('sending', () => {
     sara.call(rpc.DeleteMessage({ peer: ali.peer, rids: [source.rid] }))
     expect(page(sara, ali.peer).history[0]?.quotedMessage?.messageId).toBeUndefined()
     expect(page(ali, sara.peer).history[0]?.quotedMessage).toMatchObject({ messageId: source.rid })
+    ali.call(rpc.DeleteMessage({ peer: sara.peer, rids: [source.rid], revoke: true }))
+    expect(page(ali, sara.peer).history[0]?.quotedMessage?.messageId).toBeUndefined()
 
-    const { peer } = makeGroup(ali, [sara])
+    const { peer, groupPeer } = makeGroup(ali, [sara])
     const inside = text(peer, 'x')
     ali.call(inside)
     ali.call(text(omid.peer, 'x', { quotedMessageReference: MessageOutReference({ peer, rid: inside.rid, isForward: true }) }))
-    expect(page(omid, ali.peer).history[0]?.quotedMessage?.peer).toMatchObject({ type: 'PRIVATE', id: ali.id })
+    const origin = (who: Account, chat: Peer) => page(who, chat).history[0]?.quotedMessage?.peer
+    expect(origin(omid, ali.peer)).toMatchObject({ type: 'PRIVATE', id: ali.id })
+    ali.call(text(peer, 'reply', { quotedMessageReference: MessageOutReference({ peer, rid: inside.rid, isForward: false }) }))
+    expect(origin(sara, peer)).toMatchObject({ type: 'GROUP', id: peer.id })
+    ali.call(groups.EditGroupShortName({ groupPeer, shortName: 'the_office' }))
+    expect(origin(omid, ali.peer)).toMatchObject({ type: 'GROUP', id: peer.id })
+    // What its sender can't see it doesn't carry, and arrives all the same.
+    ali.call(text(omid.peer, 'words', { quotedMessageReference: MessageOutReference({ peer: sara.peer, rid: 77n, isForward: true }) }))
+    expect(page(omid, ali.peer).history[0]).toMatchObject({ message: { text: 'words' }, quotedMessage: undefined })
   })
 
   test.each<[string, object, object, boolean]>([
@@ -164,15 +174,21 @@ describe('sending', () => {
     expect(quoted(omid)).toMatchObject({ text: 'salary: 100' })
   })
 
-  test('nor does a stranger in what is for the administrators of an open exam', () => {
-    const { peer, groupPeer } = makeGroup(ali, [sara], 'EXAM')
+  test('nor does anybody in what is for the administrators of an open exam, unless he is one or has written it', () => {
+    const eve = gateway.account('0912 000 0009', 'Eve')
+    const { peer, groupPeer } = makeGroup(ali, [sara, eve], 'EXAM')
     ali.call(groups.EditGroupShortName({ groupPeer, shortName: 'the_exam' }))
     const source = item(peer, 'submission', { note: 'ill' })
     sara.call(source)
-    ali.call(text(omid.peer, 'See', { quotedMessageReference: MessageOutReference({ peer, rid: source.rid, isForward: false }) }))
+    const quote = { quotedMessageReference: MessageOutReference({ peer, rid: source.rid, isForward: false }) }
+    for (const one of [ali, sara, eve, omid]) ali.call(text(one.peer, 'See', quote))
+    ali.call(text(peer, 'See', quote))
     const { message } = item(peer, 'submission', { note: 'pregnant' })
     sara.call(rpc.UpdateMessage({ peer, rid: source.rid, updatedMessage: message }))
-    expect(jsonOf(page(omid, ali.peer).history[0]?.quotedMessage?.quotedMessageContent as JsonMessage)).toContain('ill')
+    const quoted = (who: Account, chat: Peer) =>
+      JSON.parse(jsonOf(page(who, chat).history[0]?.quotedMessage?.quotedMessageContent as JsonMessage)!).data.note
+    expect([ali, sara, eve, omid].map((who) => quoted(who, ali.peer))).toEqual(['pregnant', 'pregnant', 'ill', 'ill'])
+    expect(quoted(eve, peer)).toBe('ill')
   })
 })
 
@@ -233,6 +249,7 @@ describe('who sees what', () => {
     // What a student asked the teachers, who is one of them by now.
     ['EDUCATION', 'admin', { parentId: 5n, forcePublic: false }, 'a'],
     ['EDUCATION', 'admin', { forcePublic: false }, 'moa'],
+    ['EDUCATION', 'admin', { parentId: 5n }, 'moa'],
     // Likewise a file that waited longer than its answer.
     [
       'EXAM',
@@ -280,11 +297,19 @@ describe('changing', () => {
     }
   })
 
-  test('nobody puts out of sight what the other one said', () => {
+  test('nobody changes or takes away what the other one said, nor puts anything beside it', () => {
     const said = text(sara.peer, 'you owe me')
     ali.call(said)
-    expect(refusal(() => sara.call(rpc.ArchiveMessage({ peer: ali.peer, rids: [said.rid] })))).toBe('NO_PERMISSION')
-    expect(texts(ali, sara.peer)).toEqual(['you owe me'])
+    const [peer, rids] = [ali.peer, [said.rid]]
+    const ext = MapValueItem({ key: 'x', value: StringValue({ text: 'paid' }) })
+    const tries = [
+      rpc.ArchiveMessage({ peer, rids }),
+      rpc.UpdateMessage({ peer, rid: said.rid, updatedMessage: TextMessage({ text: 'I owe you' }) }),
+      rpc.AddMessageExt({ peer, rid: said.rid, ext }),
+    ]
+    expect(tries.map((call) => refusal(() => sara.call<unknown>(call)))).toEqual(tries.map(() => 'NO_PERMISSION'))
+    sara.call(rpc.DeleteMessage({ peer, rids, revoke: true }))
+    expect([texts(ali, sara.peer), texts(sara, peer)]).toEqual([['you owe me'], []])
   })
 
   test('tasks are numbered within their group; editors need not know, and the change is told under the task', () => {
@@ -309,6 +334,9 @@ describe('changing', () => {
         message: { ext: { $: 'ServiceExAct', who: ali.id, before: expect.stringContaining('"num":2') } },
       },
     ])
+    sara.updates.length = 0
+    ali.call(rpc.UpdateMessage({ peer, rid: second.rid, updatedMessage }))
+    expect(kinds(sara)).toEqual(['MessageContentChanged'])
   })
 
   test('deleting: for oneself, for both, in a group for all; unknown ids are fine', () => {
@@ -446,6 +474,16 @@ test('what stands beside a message fills no page of the history', () => {
   expect(refusal(() => ali.call(rpc.AddMessageExt({ peer: sara.peer, rid: lastRid, ext: entry(900_000) })))).toBe('CONTENT_TOO_LONG')
 })
 
+test('only its writer and administrators set something beside a message of a group, and nobody who may read it', () => {
+  const { peer } = makeGroup(ali, [sara, omid])
+  const said = text(peer, 'x')
+  sara.call(said)
+  const set = (who: Account, key: string) =>
+    refusal(() => who.call(rpc.AddMessageExt({ peer, rid: said.rid, ext: MapValueItem({ key, value: StringValue({ text: 'x' }) }) })))
+  expect([ali, sara, omid].map((who) => set(who, 'x'))).toEqual(['done', 'done', 'NO_PERMISSION'])
+  expect(['is-public', 'receiver-id'].map((key) => set(ali, key))).toEqual(['KEY_RESERVED', 'KEY_RESERVED'])
+})
+
 test('an endless phrase is not searched for: everybody else would wait', () => {
   const phrase = 'hello '.repeat(100_000)
   expect(refusal(() => ali.call(SearchInDialog({ peer: sara.peer, phrase, offset: 0, limit: 5 })))).toBe('TEXT_TOO_LONG')
@@ -470,8 +508,10 @@ test('read marks reach the writer once, clear the count, and never run ahead of 
   expect(dialog(sara)?.unreadCount).toBe(1)
   // In the same millisecond, so that its date is ahead of the clock.
   const { date } = ali.call(text(sara.peer, '4'))
+  sara.call(rpc.MessageReceived({ peer: ali.peer, date }))
+  expect(dialog(ali)?.state).toBe('RECEIVED')
   sara.call(rpc.MessageRead({ peer: ali.peer, date }))
-  expect(dialog(sara)?.unreadCount).toBe(0)
+  expect([dialog(sara)?.unreadCount, dialog(ali)?.state]).toEqual([0, 'READ'])
 })
 
 test('every device counts all changes of its account without a hole, and the difference brings the same', () => {
@@ -556,6 +596,7 @@ test('a client that asks for what it may not gets an error and changes nothing',
     [() => sara.call(rpc.SendMessage({ peer, rid: said.rid, message: TextMessage({ text: 'x' }) })), 'RANDOM_ID_TAKEN'],
     [() => sara.call(rpc.SendMessage({ peer, rid: ++lastRid, message: { $: 'ServiceMessage', text: 'left' } })), 'CONTENT_INVALID'],
     [() => sara.call(text({ ...peer, type: 'ENCRYPTEDPRIVATE' }, 'x')), 'PEER_INVALID'],
+    [() => ali.call(rpc.UpdateMessage({ peer, rid: said.rid, updatedMessage: item(peer, 'note', {}).message })), 'NO_PERMISSION'],
   ]
   for (const [run, tag] of cases) expect(refusal(run)).toBe(tag)
   expect(sara.call(GetState({})).seq).toBe(before)

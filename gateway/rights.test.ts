@@ -764,6 +764,7 @@ describe('who reads what', () => {
     )
     const noted = MapValueItem({ key: 'note', value: StringValue({ text: secret }) })
     A!.call(rpc.AddMessageExt({ peer, rid: first, ext: noted }))
+    o!.call(rpc.MessageSetReaction({ peer, rid: first, code: secret }))
     const change = (data: object) => A!.call(rpc.UpdateMessage({ peer, rid: task, updatedMessage: json('task', data), withoutAct: false }))
     change({ ...data, _sort_key: '2' })
 
@@ -782,6 +783,8 @@ describe('who reads what', () => {
     edit('m', peer, task, 'task', { ...blind, _sort_key: '3', _status: 'DONE' })
     expect(isDone(() => edit('m', peer, task, 'task', { _sort_key: '3', _title: 'x' }))).toBe(false)
     expect(isDone(() => edit('m', peer, task, 'longpost', { title: 'x' }))).toBe(false)
+    expect(isDone(() => m!.call(rpc.MessageSetReaction({ peer, rid: task, code: '👍' })))).toBe(false)
+    expect(isDone(() => m!.call(rpc.AddMessageExt({ peer, rid: task, ext: noted })))).toBe(false)
     A!.call(groups.AddUserRole({ groupPeer, userPeer: m!.userPeer, isAdmin: true }))
     edit('m', peer, task, 'task', { ...blind, _sort_key: '4' })
     expect(dataOf(peer, task)).toEqual({ ...data, num: 1, _sort_key: '4' })
