@@ -310,6 +310,27 @@ test.each(['taken', 'refused', 'taken back'])('what is written under an item tha
   expect(daniel.modules.messages.chats.get(toSara, late)?.parentId).toBe(fate === 'taken' ? item : undefined)
 })
 
+test('what was written and read without a connection is still an answer, and read, after two starts', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const gid = await daniel.engine.wait(daniel.modules.groups.createGroup('Office', [sara.uid], 'GROUP'))
+  const rid = daniel.modules.messages.sendMessage(toSara, 'question', null)
+  daniel.modules.messages.sendMessage(groupPeer(gid), 'news', null)
+  await pass()
+  const { content } = sara.modules.messages.chats.get(toDaniel, rid)!
+  const quote = { peer: toDaniel, rid, uid: daniel.uid, senderName: 'Daniel', content, removed: false }
+  here.gateway.cut()
+  const answer = sara.modules.messages.sendMessage(toDaniel, 'answer', null, { quote })
+  for (const peer of [toDaniel, groupPeer(gid)]) {
+    sara.modules.messages.markAsRead(peer, 0, 0)
+    await here.clock.settle()
+    sara.restart()
+  }
+  await pass(60_000)
+  expect(daniel.modules.messages.chats.get(toSara, answer)?.quote).toMatchObject({ rid, removed: false })
+  const states = [toSara, groupPeer(gid)].map((peer) => daniel.modules.messages.chats.state(peer).outReadDate)
+  expect(states.map((date) => date > 0)).toEqual([true, true])
+})
+
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   const rid = daniel.modules.messages.sendMessage(toSara, 'question', null)

@@ -141,16 +141,22 @@ describe('a message', () => {
     expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
   })
 
-  test('whose deletion the service refuses stays, and is not asked for again', async () => {
-    const { sara, toDaniel } = await here.pair()
+  test.each([
+    ['refuses, stays', 400, ['here to stay']],
+    ['could not carry out, goes after the next start', 500, []],
+  ])('whose deletion the service %s', async (_, code, left) => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
     sara.modules.messages.sendMessage(toDaniel, 'here to stay', null)
     await pass()
     const { rid } = sara.modules.messages.chats.list(toDaniel).ordered[0]!
-    here.gateway.failNext('NO_PERMISSION', DeleteMessage.header)
+    here.gateway.failNext('NO_PERMISSION', DeleteMessage.header, code)
     sara.modules.messages.deleteMessage(toDaniel, [rid], true)
     await pass()
-    expect(sara.kinds().at(-1)).toBe('requestrefused')
+    expect(sara.kinds().includes('requestrefused')).toBe(code === 400)
     expect(sara.modules.messages.chats.get(toDaniel, rid)).toBeTruthy()
+    sara.restart()
+    await pass()
+    expect(textsOf(daniel, toSara)).toEqual(left)
   })
 
   test('of a list that is longer than the service takes at once all go', async () => {
@@ -224,19 +230,35 @@ describe('a file', () => {
         .toReversed()
     messages.expectFile(toDaniel, 5n)
     messages.sendMessage(toDaniel, 'after the picture', null)
+    // What is for others doesn't wait.
+    messages.sendMessage(userPeer(sara.uid), 'note', null)
     await pass()
     expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'after the picture', state: 'PENDING' }])
+    expect(screenOf(sara, userPeer(sara.uid))).toMatchObject([{ text: 'note', state: 'SENT' }])
     send(sara, toDaniel, 'lines', { rid: 5n })
     await soon(() => expect(arrived()).toEqual(['photo', 'after the picture']))
     expect(screenOf(sara, toDaniel).map(({ text }) => text)).toEqual(['photo', 'after the picture'])
   })
 
-  test('that does not get through holds others up for ten seconds', async () => {
+  test.each([
+    ['ten seconds', [], 10],
+    ['ten more where there was no connection at their beginning', [0, 1000], 20],
+    ['twenty more where there was none at their end', [9000, 11_000], 30],
+  ])('that does not get through holds others up for %s', async (_, [from = 0, to = 0], seconds) => {
     const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { fetch: () => new Promise(() => {}) } })
     const hasArrived = () => textsOf(daniel, toSara).includes('after it')
+    const connecting = async (isSo: boolean) => {
+      sara.modules.events.post({ type: 'connecting_state_changed', connecting: isSo })
+      await here.clock.settle()
+    }
+    if (to > 0 && from === 0) await connecting(true)
     send(sara, toDaniel, 'lines')
     sara.modules.messages.sendMessage(toDaniel, 'after it', null)
-    await here.clock.pass(9000)
+    await here.clock.pass(from)
+    await connecting(to > 0)
+    await here.clock.pass(to - from)
+    await connecting(false)
+    await here.clock.pass(seconds * 1000 - 1000 - to)
     expect(hasArrived()).toBe(false)
     await here.clock.pass(2000)
     expect(hasArrived()).toBe(true)
@@ -329,21 +351,26 @@ describe('deleting', () => {
     expect([sara, phone].map((person) => topOf(person, toDaniel).unreadCount)).toEqual([3, 3])
   })
 
-  test('for oneself and for everybody stay apart over a restart', async () => {
+  test('for oneself and for everybody, here and elsewhere, all go after a restart, and stay apart', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
-    for (const text of ['mine', 'ours']) {
-      sara.modules.messages.sendMessage(toDaniel, text, null)
-      await pass()
-    }
-    const [ours, mine] = sara.modules.messages.list(toDaniel).ordered.map(({ rid }) => rid)
+    const toSelf = userPeer(sara.uid)
+    const { messages } = sara.modules
+    const [mine, ours, note, more] = [toDaniel, toDaniel, toSelf, toDaniel].map((peer, n) => messages.sendMessage(peer, `${n}`, null))
+    await pass()
     here.gateway.cut()
-    sara.modules.messages.deleteMessage(toDaniel, [mine!], false)
-    sara.modules.messages.deleteMessage(toDaniel, [ours!], true)
+    messages.deleteMessage(toDaniel, [mine!], false)
+    messages.deleteMessage(toDaniel, [ours!], true)
+    messages.deleteMessage(toSelf, [note!], true)
+    messages.deleteMessage(toDaniel, [more!], true)
     await here.clock.settle()
     sara.restart()
     await pass(60_000)
     expect(screenOf(sara, toDaniel)).toEqual([])
-    expect(textsOf(daniel, toSara)).toEqual(['mine'])
+    expect(textsOf(daniel, toSara)).toEqual(['0'])
+    const phone = await here.join(SARA)
+    for (const peer of [toDaniel, toSelf]) phone.modules.messages.loadMoreHistory(peer, { mode: 'BACKWARD' }, false, 1n)
+    await pass()
+    expect([toDaniel, toSelf].flatMap((peer) => textsOf(phone, peer).filter((text) => /^\d$/.test(text)))).toEqual([])
   })
 
   test('a whole chat empties both its screen and its place in the list', async () => {
