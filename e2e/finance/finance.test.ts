@@ -156,6 +156,15 @@ test('somebody asks for money in a conversation, and the other pays it once', as
   await sara.getByRole('menuitem').filter({ hasText: 'درخواست پرداخت' }).click()
   await sara.getByTestId('voucher-title').fill('ناهار')
   await sara.getByTestId('voucher-amount').pressSequentially('۲۵۰۰۰۰')
+  // The page is gone before the service has answered: it is all there again, to be sent.
+  const answer = program.holdAnswers()
+  const loaded = sara.waitForEvent('load')
+  await sara.getByTestId('voucher-create').evaluate((button) => {
+    ;(button as HTMLElement).click()
+    location.reload()
+  })
+  await loaded
+  answer()
   await sara.getByTestId('voucher-create').click()
 
   await row(daniel, 'سارا احمدی').click()

@@ -2,6 +2,8 @@ import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
 import { openModal } from '../../../app/modals'
+import type { UiPeer } from '../../../app/peers/peer'
+import { equal } from '../../../app/state'
 import { SendButton } from '../../../ui/elements/SendButton'
 import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
@@ -17,6 +19,7 @@ import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import { currencyId, refreshWallet } from '../accounts'
+import { sendVoucher } from '../vouchers/sending'
 import { EMPTY, type ExpirationType, mistakesOf, type PriceType, type VoucherTerms, voucherOf } from './voucher-terms'
 
 const TEXTS = 'modals.wallet.walletActions.bodies.receive'
@@ -27,16 +30,19 @@ const EXPIRATION_TYPES: ExpirationType[] = ['once', 'unlimited', 'limited']
 export function Receive({
   account: { accountNumber, currencyCode },
   onClose,
-  onCreate,
+  peer,
 }: {
   account: JsWalletAccount
   onClose: () => void
-  onCreate?: ((reference: string) => void) | undefined
+  /** The conversation that the voucher is for. */
+  peer?: UiPeer | undefined
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
   const [terms, setTerms] = useKept('terms', EMPTY)
+  /** The voucher that is there already, while its message isn't. */
+  const [made, setMade] = useKept<{ reference: string; terms: VoucherTerms } | null>('made', null)
   const [wasTried, setTried] = useState(false)
   /** Whoever adds a price goes on by writing it. */
   const [hasAdded, setAdded] = useState(false)
@@ -47,11 +53,16 @@ export function Receive({
   const { priceType, prices, expirationType } = terms
 
   const { isBusy, error, run } = useRequest('The voucher was not made', async () => {
-    const reference = await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
+    const reference = equal(made?.terms, terms)
+      ? made!.reference
+      : await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
     refreshWallet()
+    if (peer) {
+      setMade({ reference, terms })
+      await sendVoucher(peer, reference)
+    }
     onClose()
-    if (onCreate) onCreate(reference)
-    else openModal('voucherDetails', { reference })
+    if (!peer) openModal('voucherDetails', { reference })
   })
   useUnsaved(!isBusy && terms !== EMPTY)
   const submit = (event: FormEvent) => {

@@ -19,7 +19,7 @@ export default function WalletActionsModal({
   onClose,
   accountNumber,
   initialSelectedChip = 'receive',
-  onVoucherCreate,
+  peer,
 }: DialogProps<'walletActions'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -34,7 +34,7 @@ export default function WalletActionsModal({
   const [receipt, setReceipt] = useState<Receipt | null>(null)
   const account = accounts?.find((one) => (accountNumber ? one.accountNumber === accountNumber : canPay(one)))
   // Opened from a conversation it offers vouchers only.
-  const actions = onVoucherCreate ? [] : ACTIONS.filter((one) => !account?.isVirtual || one === 'withdraw')
+  const actions = peer ? [] : ACTIONS.filter((one) => !account?.isVirtual || one === 'withdraw')
   const form = account && { account, onDone: setReceipt }
   return (
     <ModalFrame
@@ -74,7 +74,7 @@ export default function WalletActionsModal({
           )}
           {seen.map((one) => (
             <div key={one} className={cx('flex min-h-0 flex-1 flex-col', one !== action && 'hidden')}>
-              {one === 'receive' && <Receive {...form} onClose={onClose} onCreate={onVoucherCreate} />}
+              {one === 'receive' && <Receive {...form} onClose={onClose} peer={peer} />}
               {one === 'withdraw' && <Withdraw {...form} />}
               {one === 'transfer' && <Transfer {...form} />}
               {one === 'transferByQrCode' && <TransferByCode {...form} isShown={one === action} />}

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
 import { cleanup, fireEvent, screen } from '@testing-library/react'
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { applyOperations, type JsVoucher, type JsWalletAccount } from '../../../api'
+import { userPeer } from '../../../app/peers/peer'
 import { setTexts } from '../../../app/texts'
 import { queryClient } from '../../../ui/kit/query'
 import { show } from '../../../ui/kit/testing'
@@ -38,4 +39,24 @@ test('an added price has the keyboard at once', () => {
   const prices = document.querySelectorAll('[inputmode=numeric]')
   expect(prices).toHaveLength(3)
   expect(document.activeElement).toBe(prices[2])
+})
+
+test('a request for money whose message could not be sent is sent by the next press, and no second voucher is made', async () => {
+  const createVoucher = vi.fn(async () => '4711')
+  const sendJsonMessage = vi.fn()
+  const getVoucher = vi.fn(async () => ({ name: 'Lunch' }) as JsVoucher).mockRejectedValueOnce(new Error('no answer'))
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  applyOperations({ createVoucher, getVoucher, sendJsonMessage })
+  const onClose = vi.fn()
+  show(<Receive account={{ accountNumber: '1', currencyCode: 'IRR' } as JsWalletAccount} onClose={onClose} peer={userPeer(2)} />, {})
+  const fill = (field: string, value: string) => fireEvent.change(screen.getByTestId(field), { target: { value } })
+  fill('voucher-title', 'Lunch')
+  fill('voucher-amount', '250000')
+  fireEvent.click(screen.getByTestId('voucher-create'))
+  await screen.findByRole('alert')
+  expect(onClose).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByTestId('voucher-create'))
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(sendJsonMessage).toHaveBeenCalledTimes(1)
+  expect(createVoucher).toHaveBeenCalledTimes(1)
 })

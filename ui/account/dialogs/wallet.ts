@@ -1,4 +1,5 @@
 import { openModal } from '../../../app/modals'
+import type { UiPeer } from '../../../app/peers/peer'
 
 declare module '../../../app/modals' {
   interface Modals {
@@ -6,8 +7,8 @@ declare module '../../../app/modals' {
     walletActions: {
       accountNumber?: string
       initialSelectedChip?: 'receive' | 'withdraw' | 'transfer' | 'transferByQrCode' | 'charge'
-      /** Hears the reference of a voucher that was made there. */
-      onVoucherCreate?(reference: string): void
+      /** Where money is asked for: the voucher goes there. */
+      peer?: UiPeer
     }
   }
 }

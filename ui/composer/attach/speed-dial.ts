@@ -1,9 +1,7 @@
-import { Api, type JsGroup, type JsVoucher } from '../../../api'
+import type { JsGroup } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
 import { featureOf } from '../../../app/features/registry'
-import { buildJsonMessage } from '../../../app/messages/json'
 import { openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
@@ -14,36 +12,6 @@ export function speedDialEntries(peer: UiPeer, group: JsGroup | null): MenuComma
   )
   const mayPay = peer.type === 'user' || ((group?.type === 'workgroup' || group?.type === 'group') && group.canEditAdmins)
   if (!mayPay || !getWhitebrandValues().hasWallet) return work
-  const onVoucherCreate = (reference: string) => void sendVoucher(peer, reference)
-  const run = () => openModal('walletActions', { initialSelectedChip: 'receive', onVoucherCreate })
+  const run = () => openModal('walletActions', { initialSelectedChip: 'receive', peer })
   return [...work, { textId: 'compose.voucher', icon: 'Wallet', run }]
-}
-
-const SENT_FIELDS = [
-  'name',
-  'description',
-  'username',
-  'currency',
-  'accountNumber',
-  'tenant',
-  'maximumUsage',
-  'fromEffectiveDate',
-  'toEffectiveDate',
-  'amounts',
-  'maxAmount',
-  'minAmount',
-  'sumAmountTarget',
-  'createDate',
-  'reference',
-] as const satisfies readonly (keyof JsVoucher)[]
-
-/** Sends a voucher that was just made to the conversation it was made for. */
-async function sendVoucher(peer: UiPeer, reference: string): Promise<void> {
-  try {
-    const voucher = await Api.getVoucher(reference)
-    Api.sendJsonMessage(peer, buildJsonMessage('voucher', Object.fromEntries(SENT_FIELDS.map((field) => [field, voucher[field]]))))
-  } catch (error) {
-    console.error('A voucher could not be sent', error)
-    tell('message.notSent')
-  }
 }

@@ -1,0 +1,27 @@
+import { Api, type JsVoucher } from '../../../api'
+import { buildJsonMessage } from '../../../app/messages/json'
+import type { UiPeer } from '../../../app/peers/peer'
+
+const SENT_FIELDS = [
+  'name',
+  'description',
+  'username',
+  'currency',
+  'accountNumber',
+  'tenant',
+  'maximumUsage',
+  'fromEffectiveDate',
+  'toEffectiveDate',
+  'amounts',
+  'maxAmount',
+  'minAmount',
+  'sumAmountTarget',
+  'createDate',
+  'reference',
+] as const satisfies readonly (keyof JsVoucher)[]
+
+/** Sends a voucher that was just made to the conversation it was made for. */
+export async function sendVoucher(peer: UiPeer, reference: string): Promise<void> {
+  const voucher = await Api.getVoucher(reference)
+  Api.sendJsonMessage(peer, buildJsonMessage('voucher', Object.fromEntries(SENT_FIELDS.map((field) => [field, voucher[field]]))))
+}
