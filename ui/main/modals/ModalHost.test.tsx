@@ -8,6 +8,7 @@ import { ask, closeAllModals, closeModal, ModalStore, openModal } from '../../..
 import { NoticeStore } from '../../../app/notices'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
+import { takeKept } from './kept'
 import { ModalHost } from './ModalHost'
 
 // Dialogs and tables are fetched on first use, on a machine that may be busy.
@@ -79,6 +80,11 @@ test('a late answer is for the dialog that waited for it: it closes no other, an
   expect(ModalStore.getState().walletActions!.isOpen).toBe(true)
 
   sendAndClose()
+  await begin('Supper')
   await act(async () => refuse(new Error('refused')))
+  // It waits for the dialog that is being written in, also when the page goes before that is done.
+  const titles = (await takeKept()).map(({ written }) => (written.get('terms')!.typed as { terms: { title: string } }).terms.title)
+  expect(titles.sort()).toEqual(['Dinner', 'Supper'])
+  act(() => closeModal('walletActions'))
   await screen.findByDisplayValue('Dinner')
 })

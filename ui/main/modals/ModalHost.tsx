@@ -14,7 +14,7 @@ import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
 import { enterPage } from '../../kit/page/keyboard'
-import { forgetDialog, keepDialog, keepFiles, leaveDialog, takeKept } from './kept'
+import { forgetDialog, keepDialog, keepFiles, keepWaiting, leaveDialog, openWaiting, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -57,18 +57,19 @@ const left = new Map<number, Written>()
 const fieldsOf = ({ isOpen: _, opening: __, ...fields }: Opening): object => fields
 
 /** Opens a dialog again with what was written in it, when nobody is disturbed by that, and not over another one that is being filled in. */
-function openAgain(name: ModalKey, fields: object, written: Written): void {
+function openAgain(name: ModalKey, fields: object, written: Written, place = keepWaiting(name, fields, written)): void {
   const isFree = () => !ModalStore.getState()[name]?.isOpen
   const open = () => {
-    if (!isFree()) return openAgain(name, fields, written)
+    if (!isFree()) return openAgain(name, fields, written, place)
     openModal(name, fields as never)
+    openWaiting(place, name)
     left.set(ModalStore.getState()[name]!.opening, written)
   }
   if (isFree()) return void whenHandsRest(open)
   const end = ModalStore.subscribe(() => {
     if (!isFree()) return
     end()
-    setTimeout(openAgain, FADE + 100, name, fields, written)
+    setTimeout(openAgain, FADE + 100, name, fields, written, place)
   })
 }
 
@@ -81,7 +82,7 @@ function useKeptDialogs() {
     isTaken = true
     takeKept().then(
       (dialogs) => {
-        for (const { name, fields, written } of dialogs) openAgain(name, fields, written)
+        for (const { name, fields, written, place } of dialogs) openAgain(name, fields, written, place)
       },
       (error) => console.warn('What was left half written can not be opened again', error),
     )

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
-import { forgetDialog, keepDialog, leaveDialog, takeKept } from './kept'
+import { forgetDialog, keepDialog, leaveDialog, openWaiting, takeKept } from './kept'
 
 const getGroup = vi.fn((): unknown => ({ isMember: true }))
 applyOperations({ getGroup } as unknown as Partial<Operations>)
@@ -11,11 +11,17 @@ const written = (typed: object, more = {}) =>
     ['form', { typed, first: { due: 5 } }],
     ['more', { typed: more, first: {} }],
   ])
-const names = async () => (await takeKept()).map(({ name }) => name)
+/** Opens again what the last page left. */
+async function open() {
+  const dialogs = await takeKept()
+  for (const { place, name } of dialogs) openWaiting(place, name)
+  return dialogs
+}
+const names = async () => (await open()).map(({ name }) => name)
 
 test('what was written comes back with what the dialog was opened with, also a date that was taken away', async () => {
   expect(keepDialog('task', { gid: 7 }, written({ title: 'Plan', due: undefined }, { newItem: 'Door' }))).toBe(true)
-  const [task] = await takeKept()
+  const [task] = await open()
   expect(task).toMatchObject({ name: 'task', fields: { gid: 7 } })
   expect(task!.written).toStrictEqual(written({ title: 'Plan', due: undefined }, { newItem: 'Door' }))
   forgetDialog('task')
@@ -47,5 +53,5 @@ test('what was written in a dialog whose code is missing waits for the next star
   leaveDialog('note')
   keepDialog('note', { id: 2 }, written({ title: 'Door' }))
   forgetDialog('note')
-  expect(await takeKept()).toMatchObject([{ name: 'note', fields: { id: 1 } }])
+  expect(await open()).toMatchObject([{ name: 'note', fields: { id: 1 } }])
 })

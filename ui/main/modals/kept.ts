@@ -16,7 +16,7 @@ const STORED = lasting('account', 'open-dialogs')
 type Entries = [name: string, value?: unknown][]
 
 interface KeptDialog {
-  /** Only this tab opens it again, or any other once this one is gone. */
+  /** Only this tab opens it again, or any other once this one is gone. What waits to be opened has a place of its own, which no tab has. */
   tab: string
   name: ModalKey
   /** What it is opened with. */
@@ -106,13 +106,31 @@ async function withFiles(dialogs: readonly KeptDialog[]): Promise<KeptDialog[]> 
 }
 
 /** Whether all is kept that is written in a dialog: files are once they were copied, and never one that tells its caller what was chosen. */
-export function keepDialog(name: ModalKey, fields: object, written: Written): boolean {
-  const others = stored().filter((one) => one.tab !== tabId || one.name !== name)
+export function keepDialog(name: ModalKey, fields: object, written: Written, tab = tabId): boolean {
+  const others = stored().filter((one) => one.tab !== tab || one.name !== name)
   const parts = [...written].map(([part, { typed, first }]): KeptDialog['written'][number] => [part, toEntries(typed), toEntries(first)])
   const kept = parts.filter(([, typed]) => typed.length > 0)
   if (!isPlain(fields) || kept.length === 0) return store(others) && false
-  const isWhole = store([...others, { tab: tabId, name, fields: fields as KeptDialog['fields'], written: kept }])
+  const isWhole = store([...others, { tab, name, fields: fields as KeptDialog['fields'], written: kept }])
   return isWhole && [...written.values()].every(({ typed }) => isPlain(typed))
+}
+
+const newPlace = () => String(Math.random())
+const waiting = new Set<string>()
+
+/** Keeps what is to be opened again once nobody is disturbed by that, and gives its place. The next start opens it if the page goes before. */
+export function keepWaiting(name: ModalKey, fields: object, written: Written): string {
+  const place = newPlace()
+  waiting.add(place)
+  keepDialog(name, fields, written, place)
+  void keepFiles(fields, written).then((hasNew) => hasNew && waiting.has(place) && keepDialog(name, fields, written, place))
+  return place
+}
+
+/** It is open by now. */
+export function openWaiting(place: string, name: ModalKey): void {
+  waiting.delete(place)
+  store(stored().map((one) => (one.tab === place && one.name === name ? { ...one, tab: tabId } : one)))
 }
 
 export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, new Map())
@@ -122,16 +140,17 @@ export const leaveDialog = (name: ModalKey): void =>
   void store(stored().map((one) => (one.tab === tabId && one.name === name ? { ...one, tab: '' } : one)))
 
 /** What the last page of this tab left, and tabs that are gone. What was written for a group that one has left since goes. */
-export async function takeKept(): Promise<{ name: ModalKey; fields: object; written: Written }[]> {
+export async function takeKept(): Promise<{ place: string; name: ModalKey; fields: object; written: Written }[]> {
   if (stored().length === 0) return []
   const tabs = await openTabs()
   const all = stored().filter((one) => isInside(one) !== false)
-  const own = new Map<ModalKey, KeptDialog>()
-  // There is one dialog of a name: what else was written in such a one waits for the next start.
-  for (const one of all) if (isInside(one) && !own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
+  const isOwn = (one: KeptDialog) => isInside(one) && (one.tab === tabId || !tabs.has(one.tab))
+  const own = new Map(all.filter(isOwn).map((one) => [one, { ...one, tab: newPlace() }]))
+  // Before anything else is waited for: somebody may be writing in another dialog by then.
+  store(all.map((one) => own.get(one) ?? one))
   const whole = await withFiles([...own.values()])
-  store(all.map((one) => (own.get(one.name) === one ? { ...one, tab: tabId } : one)))
-  return whole.map(({ name, fields, written }) => ({
+  return whole.map(({ tab, name, fields, written }) => ({
+    place: tab,
     name,
     fields,
     written: new Map(written.map(([part, typed, first]) => [part, { typed: fromEntries(typed), first: fromEntries(first) }])),
