@@ -51,7 +51,7 @@ export class CursorActor extends ModuleActor<CursorMessage> {
   onReceive({ peer, date }: CursorMessage): void {
     const id = uniqueId(peer)
     const { confirmed, wanted } = this.cursors.get(id) ?? { confirmed: 0, wanted: 0 }
-    if (date <= confirmed || date <= wanted) return
+    if (date <= wanted) return
     this.set(id, { confirmed, wanted: date })
     void this.send(id)
   }
