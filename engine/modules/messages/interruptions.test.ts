@@ -310,25 +310,34 @@ test.each(['taken', 'refused', 'taken back'])('what is written under an item tha
   expect(daniel.modules.messages.chats.get(toSara, late)?.parentId).toBe(fate === 'taken' ? item : undefined)
 })
 
-test('what was written and read without a connection is still an answer, and read, after two starts', async () => {
-  const { sara, daniel, toDaniel, toSara } = await here.pair()
+test('what was written and read without a connection is still an answer, and read, after three starts', async () => {
+  let isOff = false
+  const openSocket: OpenSocket = (address, client) => {
+    const socket = here.gateway.openSocket(address, client)
+    return { send: (bytes) => isOff || socket.send(bytes), close: () => socket.close() }
+  }
+  const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { openSocket } })
   const gid = await daniel.engine.wait(daniel.modules.groups.createGroup('Office', [sara.uid], 'GROUP'))
   const rid = daniel.modules.messages.sendMessage(toSara, 'question', null)
-  daniel.modules.messages.sendMessage(groupPeer(gid), 'news', null)
+  const news = daniel.modules.messages.sendMessage(groupPeer(gid), 'news', null)
   await pass()
   const { content } = sara.modules.messages.chats.get(toDaniel, rid)!
   const quote = { peer: toDaniel, rid, uid: daniel.uid, senderName: 'Daniel', content, removed: false }
-  here.gateway.cut()
+  isOff = true
   const answer = sara.modules.messages.sendMessage(toDaniel, 'answer', null, { quote })
   for (const peer of [toDaniel, groupPeer(gid)]) {
     sara.modules.messages.markAsRead(peer, 0, 0)
-    await here.clock.settle()
+    await pass()
     sara.restart()
+    await pass()
   }
-  await pass(60_000)
+  isOff = false
+  sara.restart()
+  await pass()
   expect(daniel.modules.messages.chats.get(toSara, answer)?.quote).toMatchObject({ rid, removed: false })
-  const states = [toSara, groupPeer(gid)].map((peer) => daniel.modules.messages.chats.state(peer).outReadDate)
-  expect(states.map((date) => date > 0)).toEqual([true, true])
+  const { chats } = daniel.modules.messages
+  const isRead = (peer: Peer, of: bigint) => chats.state(peer).outReadDate >= chats.get(peer, of)!.date
+  expect([isRead(toSara, rid), isRead(groupPeer(gid), news)]).toEqual([true, true])
 })
 
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {
@@ -339,6 +348,7 @@ test('an answer to a message that was deleted while it was written says so to ev
   const quote = { peer: toDaniel, rid, uid: daniel.uid, senderName: 'Daniel', content, removed: false }
   const before = sara.modules.messages.sendMessage(toDaniel, 'answer before', null, { quote })
   await pass()
+  expect(sara.modules.messages.chats.get(toDaniel, before)?.quote).toMatchObject({ removed: false })
   daniel.modules.messages.deleteMessage(toSara, [rid], true)
   await pass()
   const answer = sara.modules.messages.sendMessage(toDaniel, 'answer', null, { quote })

@@ -572,9 +572,11 @@ describe('history', () => {
     expect(sara.modules.messages.chats.state(peer).isLoaded).toBe(false)
   })
 
-  test('that the service has replaced is loaded anew, and what is on its way stays', async () => {
+  test('that the service has replaced is loaded anew, and what it never got stays', async () => {
     const { sara, toDaniel } = await here.pair()
     load(sara, toDaniel, 1n, true)
+    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+    const refused = sara.modules.messages.sendMessage(toDaniel, 'refused', null)
     await pass()
     here.gateway.cut()
     sara.modules.messages.sendMessage(toDaniel, 'waiting', null)
@@ -582,9 +584,14 @@ describe('history', () => {
     const drop = ChatDropCache({ peer: Peer({ type: 'PRIVATE', id: toDaniel.peerId }) })
     await sara.modules.messages.applyUpdate({ ...drop, updateDate: 0 })
     await here.clock.settle()
-    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'waiting', state: 'PENDING' }])
+    const own = [
+      { text: 'refused', state: 'ERROR' },
+      { text: 'waiting', state: 'PENDING' },
+    ]
+    expect(screenOf(sara, toDaniel)).toMatchObject(own)
+    expect(sara.modules.messages.chats.get(toDaniel, refused)).toMatchObject({ messageState: 'ERROR' })
     await pass(60_000)
-    expect(screenOf(sara, toDaniel)).toHaveLength(4)
+    expect(screenOf(sara, toDaniel)).toHaveLength(5)
   })
 
   test('an older page lowers no mark', async () => {

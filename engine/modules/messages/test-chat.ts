@@ -92,7 +92,8 @@ export function screenOf({ told }: Pick<Person, 'told'>, peer: Peer): readonly S
     if ('messages' in event) event.messages.forEach(put)
     if ('message' in event) put(event.message)
     if (event.kind === 'messagedelete') for (const rid of event.rids) messages.delete(rid)
-    if (event.kind === 'dialogdelete') messages.clear()
+    if (event.kind === 'dialogdelete')
+      for (const [rid, { state }] of messages) if (!event.keepsUnsent || !['PENDING', 'ERROR'].includes(state)) messages.delete(rid)
   }
   return [...messages.values()].sort((a, b) => a.date - b.date)
 }
