@@ -10,6 +10,7 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
   const element = useRef<HTMLDivElement>(null)
   const start = useRef<{ x: number; y: number; isSwipe: boolean } | null>(null)
   const hold = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const began = useRef(0)
   const at = useRef(0)
   const wasHeld = useRef(false)
   const [isFar, setFar] = useState(false)
@@ -21,8 +22,9 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
     element.current.style.transition = transition
     element.current.style.transform = x === 0 ? '' : `translateX(${x}px)`
   }
-  const begin = ({ touches }: TouchEvent) => {
+  const begin = ({ touches, timeStamp }: TouchEvent) => {
     const touch = touches[0]
+    began.current = timeStamp
     start.current = touch && touches.length === 1 ? { x: touch.clientX, y: touch.clientY, isSwipe: false } : null
     wasHeld.current = false
     clearTimeout(hold.current)
@@ -47,6 +49,11 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
     move(Math.max(FURTHEST, Math.min(0, x)))
   }
   const end = (event: TouchEvent) => {
+    // A busy page may hear only after that time that the finger went up at once.
+    if (wasHeld.current && event.timeStamp - began.current < HOLD) {
+      wasHeld.current = false
+      onHold()
+    }
     // The finger that goes up after a long press is no click.
     if (wasHeld.current && event.cancelable) event.preventDefault()
     clearTimeout(hold.current)

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, memo, type PointerEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, type PointerEvent, type SyntheticEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
+import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { isTouch, textScale } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
@@ -38,7 +39,7 @@ export function RecentList({
   const { pathname } = useLocation()
   const selected = useStore(SelectionStore)
   const [active, setActive] = useState<string | null>(null)
-  const press = useRef<{ timer?: ReturnType<typeof setTimeout>; wasLong: boolean }>({ wasLong: false })
+  const press = useRef<{ timer?: ReturnType<typeof setTimeout>; began: number; held: UiPeer | null }>({ began: 0, held: null })
 
   const first = rows[0]?.kind === 'header' ? rows[0].key : ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: the kind of list is what matters
@@ -92,14 +93,22 @@ export function RecentList({
 
   // A finger that stays selects; one that scrolls or lifts doesn't.
   const pressStart = (event: PointerEvent, row: Row) => {
-    press.current.wasLong = false
+    Object.assign(press.current, { began: event.timeStamp, held: null })
     if (event.button !== 0 || row.kind !== 'dialog') return
+    const { peer } = row.dialog.peer
     press.current.timer = setTimeout(() => {
-      press.current.wasLong = true
-      toggleSelected(row.dialog.peer.peer)
+      press.current.held = peer
+      toggleSelected(peer)
     }, LONG_PRESS)
   }
-  const pressEnd = () => clearTimeout(press.current.timer)
+  const pressEnd = ({ timeStamp }: SyntheticEvent) => {
+    const { timer, began, held } = press.current
+    clearTimeout(timer)
+    // A busy page may hear of it only after that time, though it was a short press.
+    if (!held || timeStamp - began >= LONG_PRESS) return
+    press.current.held = null
+    toggleSelected(held)
+  }
 
   return (
     <div
@@ -110,8 +119,8 @@ export function RecentList({
       aria-activedescendant={activeIndex >= 0 ? `${id}-${active}` : undefined}
       aria-multiselectable={selected.length > 0 || undefined}
       data-testid="recent-list"
-      onScroll={() => {
-        pressEnd()
+      onScroll={(event) => {
+        pressEnd(event)
         if (name) positions.set(name, list.current!.scrollTop)
         view.onScroll()
       }}
@@ -156,7 +165,7 @@ export function RecentList({
               data-key={peerKey}
               style={place}
               className="absolute inset-x-0 cursor-pointer select-none py-0.5"
-              onClick={() => !press.current.wasLong && choose(row)}
+              onClick={() => !press.current.held && choose(row)}
               onPointerDown={(event) => pressStart(event, row)}
               onPointerUp={pressEnd}
               onPointerCancel={pressEnd}
@@ -164,7 +173,7 @@ export function RecentList({
               onContextMenu={(event) => {
                 if (row.kind !== 'dialog') return
                 event.preventDefault()
-                pressEnd()
+                pressEnd(event)
                 // There, a long press is the way to select.
                 if (!isTouch()) showMenu(row, { x: event.clientX, y: event.clientY })
               }}
