@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Vouchers } from '../../engine/schema'
 import { openPair, type Program, startProgram } from '../program'
 
 // An office's money: a book that two people keep, one of them on a phone, and what they pay each other.
@@ -169,6 +170,8 @@ test('somebody asks for money in a conversation, and the other pays it once', as
 
   await row(daniel, 'سارا احمدی').click()
   await daniel.getByTestId('voucher').click()
+  const made = program.gateway.account('0912 111 1111').call(Vouchers({ offset: 0n, limit: 10n }))
+  expect(made.vouchers.map(({ name }) => name)).toEqual(['ناهار'])
   await daniel.getByTestId('voucher-pay').click()
   await daniel.getByTestId('wallet-receipt-ok').click()
 

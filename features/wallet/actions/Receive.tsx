@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
@@ -19,7 +20,7 @@ import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import { currencyId, refreshWallet } from '../accounts'
-import { sendVoucher } from '../vouchers/sending'
+import { madeSince, sendVoucher } from '../vouchers/sending'
 import { EMPTY, type ExpirationType, mistakesOf, type PriceType, type VoucherTerms, voucherOf } from './voucher-terms'
 
 const TEXTS = 'modals.wallet.walletActions.bodies.receive'
@@ -41,8 +42,8 @@ export function Receive({
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
   const [terms, setTerms] = useKept('terms', EMPTY)
-  /** The voucher that is there already, while its message isn't. */
-  const [made, setMade] = useKept<{ reference: string; terms: VoucherTerms } | null>('made', null)
+  /** What was asked for, and when. After a lost answer the voucher is there already. */
+  const [asked, setAsked] = useKept<{ terms: VoucherTerms; at: number } | null>('asked', null)
   const [wasTried, setTried] = useState(false)
   /** Whoever adds a price goes on by writing it. */
   const [hasAdded, setAdded] = useState(false)
@@ -53,14 +54,12 @@ export function Receive({
   const { priceType, prices, expirationType } = terms
 
   const { isBusy, error, run } = useRequest('The voucher was not made', async () => {
-    const reference = equal(made?.terms, terms)
-      ? made!.reference
-      : await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
+    const isAgain = asked !== null && equal(asked.terms, terms)
+    if (!isAgain) setAsked({ terms, at: serviceNow() })
+    const order = voucherOf(terms, currencyCode, accountNumber)
+    const reference = (isAgain && (await madeSince(asked.at, order[0], accountNumber))) || (await Api.createVoucher(...order))
     refreshWallet()
-    if (peer) {
-      setMade({ reference, terms })
-      await sendVoucher(peer, reference)
-    }
+    if (peer) await sendVoucher(peer, reference)
     onClose()
     if (!peer) openModal('voucherDetails', { reference })
   })

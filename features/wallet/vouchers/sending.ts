@@ -25,3 +25,9 @@ export async function sendVoucher(peer: UiPeer, reference: string): Promise<void
   const voucher = await Api.getVoucher(reference)
   Api.sendJsonMessage(peer, buildJsonMessage('voucher', Object.fromEntries(SENT_FIELDS.map((field) => [field, voucher[field]]))))
 }
+
+/** The reference of a voucher of this name that was made since then. */
+export async function madeSince(time: number, name: string, accountNumber: string): Promise<string | undefined> {
+  const { vouchers } = await Api.getVouchers(0, 10, null, name, time, null, accountNumber)
+  return vouchers.find((voucher) => voucher.name === name)?.reference
+}

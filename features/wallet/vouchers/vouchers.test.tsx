@@ -2,7 +2,7 @@
 import 'fake-indexeddb/auto'
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { applyOperations, type JsVoucher, type JsWalletAccount } from '../../../api'
+import { applyOperations, type JsVoucher, type JsVoucherItem, type JsWalletAccount } from '../../../api'
 import { userPeer } from '../../../app/peers/peer'
 import { setTexts } from '../../../app/texts'
 import { queryClient } from '../../../ui/kit/query'
@@ -46,7 +46,8 @@ test('a request for money whose message could not be sent is sent by the next pr
   const sendJsonMessage = vi.fn()
   const getVoucher = vi.fn(async () => ({ name: 'Lunch' }) as JsVoucher).mockRejectedValueOnce(new Error('no answer'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-  applyOperations({ createVoucher, getVoucher, sendJsonMessage })
+  const getVouchers = async () => ({ vouchers: [{ reference: '4711', name: 'Lunch' } as JsVoucherItem], count: '1' })
+  applyOperations({ createVoucher, getVoucher, getVouchers, sendJsonMessage })
   const onClose = vi.fn()
   show(<Receive account={{ accountNumber: '1', currencyCode: 'IRR' } as JsWalletAccount} onClose={onClose} peer={userPeer(2)} />, {})
   const fill = (field: string, value: string) => fireEvent.change(screen.getByTestId(field), { target: { value } })
