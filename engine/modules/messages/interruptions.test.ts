@@ -5,7 +5,7 @@ import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import type { OpenSocket } from '../../runtime/net/socket'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { LoadHistory, SendMessage, SeqUpdateTooLong, StringValue, TextMessage } from '../../schema'
+import { CreateGroup, GetReferencedEntitites, LoadHistory, SendMessage, SeqUpdateTooLong, StringValue, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { UpdatesModule } from '../updates/module'
 import { NEWEST } from './history/load-page'
@@ -338,6 +338,23 @@ test('what was written and read without a connection is still an answer, and rea
   const { chats } = daniel.modules.messages
   const isRead = (peer: Peer, of: bigint) => chats.state(peer).outReadDate >= chats.get(peer, of)!.date
   expect([isRead(toSara, rid), isRead(groupPeer(gid), news)]).toEqual([true, true])
+})
+
+test.each([
+  ['arrives', null, 'SENT'],
+  ['arrives where the service could not say at once who that is', 500, 'SENT'],
+  ['is marked as not sent where the service does not say who that is', 400, 'ERROR'],
+])('what is written to a colleague whom this device does not know %s', async (_, code, state) => {
+  const { sara } = await here.pair()
+  const stranger = await here.join('09125550000')
+  const [owner, ...members] = [DANIEL, SARA, '09125550000'].map((phone) => here.gateway.account(phone))
+  owner!.call(CreateGroup({ rid: 1n, title: 'Office', users: members.map(({ userPeer }) => userPeer) }))
+  await pass()
+  if (code) here.gateway.failNext('NO_ANSWER', GetReferencedEntitites.header, code)
+  const rid = sara.modules.messages.sendMessage(userPeer(stranger.uid), 'hello', null)
+  await pass(30_000)
+  expect(sara.modules.messages.chats.get(userPeer(stranger.uid), rid)?.messageState).toBe(state)
+  expect(shown(stranger, userPeer(sara.uid))).toEqual(state === 'SENT' ? ['hello'] : [])
 })
 
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {
