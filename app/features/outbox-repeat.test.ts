@@ -3,7 +3,7 @@ import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { type Data, ids, lines, rows, settled } from './fields'
-import { type ItemRules, Refusal } from './judge'
+import { type ItemRules, Refusal, type Waiting } from './judge'
 import { withoutEdit } from './log'
 import { Outbox, type Queue } from './outbox'
 import type { KeptVersions } from './versions'
@@ -194,6 +194,54 @@ test('what a colleague took back all at once stays away when an own write has ov
   service.hear({ tags: ['1'] }, 2)
   first.answer()
   expect((await service.write(2)).data).toEqual({ tags: ['1'], text: 'mine' })
+})
+
+test.each<[what: string, next: Omit<Waiting, 'id'>, left: number]>([
+  ['goes on where that ended', { from: { title: 'b' }, to: { title: 'c' } }, 1],
+  ['begins with what somebody else has written', { from: { title: 'x' }, to: { title: 'c' } }, 2],
+  ['is about something else, too', { from: { title: 'b', note: '' }, to: { title: 'c', note: 'd' } }, 2],
+  ['nobody is to be told of', { from: { title: 'b' }, to: { title: 'c' }, isQuiet: true }, 2],
+  ['was made by somebody who knew more', { from: { title: 'b' }, to: { title: 'c' }, knew: 1 }, 2],
+])('a change joins the one that waits before it only where it goes on with that: one that %s', async (_, next, left) => {
+  const service = new Service({ title: 'a' }, {})
+  void service.change({ text: null }, { text: 'on its way' })
+  await service.write(1)
+  void service.change({ title: 'a' }, { title: 'b' })
+  void service.outbox.change(PEER, RID, next)
+  expect(JSON.parse(service.stored).changes).toHaveLength(1 + left)
+})
+
+test('of an item that is to be deleted nothing is written any more, and nobody waits for it', async () => {
+  const service = new Service({ title: 'a' }, {})
+  const done = [service.change({ title: 'a' }, { title: 'b' })]
+  const first = await service.write(1)
+  done.push(service.change({ title: 'b' }, { title: 'c' }))
+  for (const rid of [RID, 'unchanged']) service.outbox.forget(PEER, rid)
+  await Promise.all(done)
+  first.answer()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect([service.isIdle, service.writes.length]).toEqual([true, 1])
+})
+
+test('what was deleted leaves no earlier version behind, and takes those of nothing else along', async () => {
+  const service = new Service({}, {})
+  for (const rid of [RID, '6']) service.outbox.hear(PEER, rid, { data: { title: 'secret' }, by: 2, date: 1 })
+  const left = async (rids?: readonly string[]) => {
+    await service.outbox.forgetVersions(PEER, rids)
+    await service.outbox.whenSaved()
+    return service.versions.map(({ key, versions }) => [key, versions.length])
+  }
+  await service.outbox.whenSaved()
+  expect([await left([RID]), await left()]).toEqual([[[`${PEER.key} ${RID}`, 0]], [[`${PEER.key} 6`, 0]]])
+})
+
+test('once a conversation was loaded anew, its items are changed as they came, not as they were last heard', async () => {
+  const service = new Service({ title: 'a' }, {})
+  service.hear({ title: 'b' }, 2)
+  service.outbox.outdate(PEER)
+  service.item = { title: 'c' }
+  void service.change({ mark: null }, { mark: 1 })
+  expect((await service.write(1)).data).toEqual({ title: 'c', mark: 1 })
 })
 
 test('what another program has covered, whose editor was opened before, is done again by whoever did it', async () => {

@@ -3,7 +3,7 @@ import { members } from './fields'
 import { withEdit } from './log'
 import { type KeptVersions, Versions } from './versions'
 
-const heardBy = async (stored = new Map<string, KeptVersions>()) => {
+const heardBy = async (stored = new Map<string, KeptVersions>(), isNeeded = (_key: string) => false) => {
   const versions = new Versions(
     {
       loadVersions: async () => [],
@@ -11,7 +11,7 @@ const heardBy = async (stored = new Map<string, KeptVersions>()) => {
         for (const item of items) stored.set(item.key, item)
       },
     },
-    () => false,
+    isNeeded,
     () => 1,
   )
   await versions.loaded
@@ -50,4 +50,13 @@ test('whoever makes each version from the first one makes nobody remember them a
     versions.hear('g1 1', { data: withEdit({ title: `${at}` }, { id: `v${at}`, from: 'v1' }), by: 2, date: at })
   await versions.whenSaved()
   expect(stored.get('g1 1')!.versions.length).toBeLessThan(100)
+})
+
+test('of many items the hundred that were changed last are remembered, and any with an own change that waits', async () => {
+  const stored = new Map<string, KeptVersions>()
+  const versions = await heardBy(stored, (key) => key === 'g1 1')
+  for (let at = 1; at <= 200; at++) versions.hear(`g1 ${at}`, { data: { title: 'x' }, by: 2, date: at })
+  await versions.whenSaved()
+  const kept = [...stored.values()].filter(({ versions }) => versions.length > 0).map(({ key }) => key)
+  expect([kept.length, kept.includes('g1 1'), kept.includes('g1 2'), kept.includes('g1 200')]).toEqual([100, true, false, true])
 })
