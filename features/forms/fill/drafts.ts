@@ -5,16 +5,8 @@ import { setting } from '../../../app/peers/group'
 import { tellDeleted } from '../../../app/refusals'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
-import { answerWords } from '../../../ui/elements/form/answer-words'
-import {
-  answersToKeep,
-  type FieldValue,
-  type FormElement,
-  isRecord,
-  readElements,
-  readJson,
-  toStoredValue,
-} from '../../../ui/elements/form/element'
+import { filledIn } from '../../../ui/elements/form/answer-words'
+import { answersToKeep, type FieldValue, type FormElement, isRecord, readElements, readJson } from '../../../ui/elements/form/element'
 import { renamed } from '../../../ui/elements/form/options'
 import { forgetAbove } from './above'
 
@@ -89,13 +81,6 @@ export async function loadRenamedDraft(key: string, elements: readonly FormEleme
 export async function removeDraft(key: string): Promise<void> {
   forgetAbove(key)
   await Promise.all([key, seenKey(key), offeredKey(key)].map((one) => saveDraft(one, {})))
-}
-
-/** What somebody has filled in, each answer with its question. */
-export function filledIn(elements: readonly FormElement[], given: Answers): string {
-  const answers = elements.flatMap(({ tag, type }) => (given[tag]?.length ? { tag, value: toStoredValue(given[tag], type) } : []))
-  const offered = elements.map(({ tag, defaultValue: value = '' }) => ({ tag, value }))
-  return answerWords(elements, answers, offered)
 }
 
 /** Nobody can send this draft any more. Its writer has back what was in it. */

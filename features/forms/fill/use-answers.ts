@@ -4,6 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { untilFilesTaken } from '../../../app/picked-files'
 import { tellDeleted, tellRefusal } from '../../../app/refusals'
 import { equal } from '../../../app/state'
+import { filledIn } from '../../../ui/elements/form/answer-words'
 import {
   FILE_TYPES,
   type FieldValue,
@@ -18,7 +19,7 @@ import { renamed } from '../../../ui/elements/form/options'
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
-import { type Answers, filledIn, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, seenKey } from './drafts'
+import { type Answers, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
 

@@ -1,10 +1,11 @@
-import { useMemo, useRef, useState } from 'react'
+import { useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { holdFile } from '../../../app/features/held-files'
+import { tellDeleted } from '../../../app/refusals'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
-import { useKept } from '../../kit/components/fields/draft'
+import { DialogContext, useKept } from '../../kit/components/fields/draft'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { LongList } from '../../kit/components/LongList'
@@ -12,6 +13,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { AddIcon, DeleteIcon, EditIcon } from '../../kit/icons'
 import { useSaving } from '../use-saving'
 import { AnswerText } from './AnswerText'
+import { filledIn } from './answer-words'
 import {
   type Cell,
   FILE_TYPES,
@@ -180,12 +182,34 @@ async function toCell({ tag, type }: FormElement, value: FieldValue): Promise<Ce
   return { tag, value: rids.length === 1 ? String(rids[0]) : toStoredValue(rids, type) }
 }
 
+/** Whoever designs the form may take a column away while somebody fills it in, or the whole table. What was typed there is shown once more. */
+function useGoneColumns(columns: readonly FormElement[], typed: Readonly<Record<string, FieldValue>>) {
+  const dialog = useContext(DialogContext)
+  const latest = useRef({ columns, typed })
+  const isLeft = useRef(false)
+  useEffect(() => {
+    const gone = latest.current.columns.filter(({ tag }) => !columns.some((column) => column.tag === tag))
+    latest.current = { columns, typed }
+    tellDeleted(filledIn(gone, typed))
+  }, [columns, typed])
+  useEffect(
+    () => () => {
+      const { columns, typed } = latest.current
+      if (!isLeft.current && dialog?.isLive?.()) tellDeleted(filledIn(columns, typed))
+    },
+    [dialog],
+  )
+  return () => {
+    isLeft.current = true
+  }
+}
+
 function FormTableModal({
   name,
   title,
   columns,
   row,
-  onClose,
+  onClose: close,
   onSave,
 }: {
   /** Under which it is kept. */
@@ -211,6 +235,15 @@ function FormTableModal({
   const { isForeign = false } = useFormPlace()
   const fateOf = useMemo(() => fatesIn(columns), [columns])
   const isAsked = (column: FormElement) => fateOf(column, { answers: values, before: row && first, isForeign }) === 'asked'
+  const typed = useMemo(
+    () => Object.fromEntries(Object.entries(values).filter(([tag, value]) => !equal(value, first[tag]))),
+    [values, first],
+  )
+  const leave = useGoneColumns(columns, typed)
+  const onClose = () => {
+    leave()
+    close()
+  }
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
     const cells = columns.map(async (column): Promise<readonly Cell[]> => {

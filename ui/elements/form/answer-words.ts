@@ -4,6 +4,7 @@ import { answered, clockDigits, commaText, formatDateByLocale, formatText, local
 import {
   type Cell,
   FILE_TYPES,
+  type FieldValue,
   type FormElement,
   NO,
   readDay,
@@ -12,6 +13,7 @@ import {
   readRows,
   readUserIds,
   FormFieldType as T,
+  toStoredValue,
   YES,
 } from './element'
 
@@ -67,4 +69,11 @@ export function answerWords(elements: readonly FormElement[], to: readonly Cell[
       return news ? answered(element.title ?? '', news) : (element.title ?? [])
     })
     .join('\n')
+}
+
+/** What somebody has filled in, each answer with its question. */
+export function filledIn(elements: readonly FormElement[], given: Readonly<Record<string, FieldValue>>): string {
+  const answers = elements.flatMap(({ tag, type }) => (given[tag]?.length ? { tag, value: toStoredValue(given[tag], type) } : []))
+  const offered = elements.map(({ tag, defaultValue: value = '' }) => ({ tag, value }))
+  return answerWords(elements, answers, offered)
 }
