@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { AddUserRole, CreateGroup, KickUser } from '../../engine/schema/groups'
+import { AddUserRole, CreateGroup, InviteUser, KickUser } from '../../engine/schema/groups'
 import { Typing } from '../../engine/schema/messages'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
 import { logIn, openPair, type Program, slowDown, startProgram } from '../program'
@@ -157,6 +157,26 @@ test('an exam is taken once, on whichever device, and what comes after it was ha
   await laptop.getByTestId('info-modal').filter({ hasText: 'Too late' }).waitFor()
   expect(await sheet.getByText('At the gate').count()).toBe(1)
   expect(await sara.getByTestId('exam-submission-card').count()).toBe(1)
+})
+
+test('whoever is taken out of an exam is told so, and hands in all that he answered after an invitation', async () => {
+  const question = { q_type: 0, title: 'Who?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  const questions = ['q1', 'q2'].map((id) => ({ ...question, id }))
+  const { gid, teacher, student } = await openGroup('EXAM', 'An exam with a break', { questions })
+  const { groupPeer } = teacher.group(gid)
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('The architect')
+  teacher.call(KickUser({ groupPeer, user: student.userPeer, rid: 2n }))
+  await daniel.getByTestId('attempt-problem').waitFor()
+  await daniel.getByTestId('form-submitButton').click()
+  await daniel.getByTestId('exam-answer').fill('The builder')
+  expect(await daniel.getByTestId('form-submitButton').isDisabled()).toBe(true)
+  teacher.call(InviteUser({ groupPeer, user: student.userPeer, rid: 3n }))
+  await daniel.getByTestId('attempt-problem').waitFor({ state: 'detached' })
+  await daniel.getByTestId('form-submitButton').click()
+  await sara.getByTestId('exam-submission-card').click()
+  for (const answer of ['The architect', 'The builder']) await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()
+  expect(program.complaints).toEqual([])
 })
 
 test('a file that is on its way keeps nobody from the next question', async () => {

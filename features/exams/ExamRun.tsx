@@ -20,13 +20,14 @@ import { TakePage } from './TakePage'
 export interface ExamRunProps {
   peer: UiPeer
   definition: ExamDefinition
+  isMember: boolean
   rid: string
   /** Null until the attempt has begun. */
   sheet: Sheet | null
 }
 
 /** The pages around one attempt, from the first to the last. Which one shows follows from how far it has come. */
-export function ExamRun({ peer, definition, rid, sheet }: ExamRunProps) {
+export function ExamRun({ peer, definition, isMember, rid, sheet }: ExamRunProps) {
   const intl = useIntl()
   const isNarrow = useBreakpoint() === 'mobile'
   const [pages] = useState(() => pagesOf(definition))
@@ -102,7 +103,12 @@ export function ExamRun({ peer, definition, rid, sheet }: ExamRunProps) {
         )}
         {page === 'signUpPage' && <SignUpPage gid={peer.id} elements={definition.signUp ?? []} isBusy={isBusy} onSend={signUp} />}
         {page === 'examTakePage' && (
-          <TakePage attempt={attemptOf(peer.id, rid, RULES)} questions={questions} hasClock={definition.durationLimit > 0} />
+          <TakePage
+            attempt={attemptOf(peer.id, rid, RULES)}
+            questions={questions}
+            hasClock={definition.durationLimit > 0}
+            isMember={isMember}
+          />
         )}
         {page === 'resultPage' && <ResultPage definition={definition} sheet={sheet!} onNext={() => setResultSeen(true)} />}
         {page === 'finishPage' && <FinishPage definition={definition} rid={rid} onFinish={() => closeRun(peer.id)} />}

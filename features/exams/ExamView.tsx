@@ -77,7 +77,14 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   return (
     <FormPlaceContext value={place}>
       {run ? (
-        <ExamRun key={run} peer={peer} definition={definition} rid={run} sheet={exam.sheets.find(({ rid }) => rid === run) ?? null} />
+        <ExamRun
+          key={run}
+          peer={peer}
+          definition={definition}
+          isMember={group.isMember}
+          rid={run}
+          sheet={exam.sheets.find(({ rid }) => rid === run) ?? null}
+        />
       ) : (
         !next && (
           <div className="h-full bg-background-backgroundLight">

@@ -1,11 +1,12 @@
 import { useId, useRef, useState } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import type { Attempt } from '../../app/features/attempt'
 import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
+import { AttemptProblem } from '../../ui/elements/AttemptProblem'
 import { useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { CodeField } from '../../ui/kit/components/fields/CodeField'
@@ -24,7 +25,17 @@ import type { ExamAnswer } from './sheets'
 import { Words } from './Words'
 
 /** The questions, one at a time. */
-export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; questions: readonly ExamQuestion[]; hasClock: boolean }) {
+export function TakePage({
+  attempt,
+  questions,
+  hasClock,
+  isMember,
+}: {
+  attempt: Attempt
+  questions: readonly ExamQuestion[]
+  hasClock: boolean
+  isMember: boolean
+}) {
   const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
   // Whoever comes back goes on where nothing is answered yet.
   const [first] = useState(() => questions.find((question) => !answerTo(answers, question))?.id ?? questions.at(-1)!.id)
@@ -38,6 +49,7 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
   const isLast = at === questions.length - 1
   const turn = (to: number) => attempt.turn(questions[to]!.id)
   const handIn = async () => {
+    if (!isMember) return
     const question = questionBefore(questions, answers)
     // Whoever leafs through the questions comes to the end by the same button.
     if (!question || (await ask(question))) await attempt.handIn()
@@ -61,7 +73,14 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
                 </span>
               </>
             )}
-            <Button variant="contained" isBusy={isBusy} type="submit" className="min-w-24" data-testid="form-submitButton">
+            <Button
+              variant="contained"
+              isBusy={isBusy}
+              disabled={isLast && !isMember}
+              type="submit"
+              className="min-w-24"
+              data-testid="form-submitButton"
+            >
               <Words id={isLast ? 'button.send' : 'button.next'} />
             </Button>
           </>
@@ -81,11 +100,7 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
             hasFailed={failure?.questionId === question.id}
           />
         </div>
-        {failure && !failure.questionId && (
-          <p role="alert" className="text-error text-sm">
-            <FormattedMessage id="common.simpleError" />
-          </p>
-        )}
+        <AttemptProblem isMember={isMember} failure={failure} />
       </Page>
     </>
   )

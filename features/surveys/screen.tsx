@@ -12,6 +12,7 @@ import { answerReceiver } from '../../app/peers/group'
 import { useStore } from '../../app/state'
 import { durationText, localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { AttemptProblem } from '../../ui/elements/AttemptProblem'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
@@ -87,7 +88,15 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         />
       )
     if (sheet && isAnswering(sheet))
-      return <Questions attempt={attemptOf(group.id, sheet.rid, RULES)} survey={survey} onFinish={finish} isSecondPress={isSecondPress} />
+      return (
+        <Questions
+          attempt={attemptOf(group.id, sheet.rid, RULES)}
+          survey={survey}
+          isMember={group.isMember}
+          onFinish={finish}
+          isSecondPress={isSecondPress}
+        />
+      )
     if (isStarting) return <PageView page={survey.start_page} action={text('survey.begin')} onPress={() => !isSecondPress() && begin()} />
     if (sheet && hasContent(survey.finish_page))
       return (
@@ -211,17 +220,19 @@ function Home({
 function Questions({
   attempt,
   survey,
+  isMember,
   onFinish,
   isSecondPress,
 }: {
   attempt: Attempt
   survey: ReturnType<typeof useSurveySchema>
+  isMember: boolean
   onFinish: (attempt: Attempt) => Promise<void>
   isSecondPress: () => boolean
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const { answers, at: turnedTo, deadline, isBusy } = useStore(attempt.store)
+  const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
   const answerTo = ({ id }: Question) => answers.find(({ q_id }) => q_id === id)
   const [isMissing, setMissing] = useState(false)
   const { questions } = survey
@@ -265,6 +276,9 @@ function Questions({
           problem={isMissing ? text('survey.required') : null}
         />
       </div>
+      <div className="px-1 pt-4 empty:hidden">
+        <AttemptProblem isMember={isMember} failure={failure} />
+      </div>
       <div className="flex items-center justify-between gap-3 py-5">
         <Button disabled={at === 0 || isBusy} onPress={() => attempt.turn(questions[at - 1]!.id)}>
           {text('survey.previous')}
@@ -275,7 +289,7 @@ function Questions({
               <span key={id} className={cx('size-2 rounded-full transition-colors', index === at ? 'bg-primary' : 'bg-field/50')} />
             ))}
         </span>
-        <Button variant="contained" isBusy={isBusy} onPress={next} data-testid="survey-next">
+        <Button variant="contained" isBusy={isBusy} disabled={isLast && !isMember} onPress={next} data-testid="survey-next">
           {text(isLast ? 'survey.finish' : 'survey.next')}
         </Button>
       </div>
