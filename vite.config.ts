@@ -3,6 +3,7 @@ import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin, runnerImport } from 'vite'
+import { notices } from './app/texts/notices.ts'
 import { brand, brandWith, type WhitebrandValues } from './buildAssets/index.ts'
 import { brandColors } from './ui/kit/theme/color.ts'
 
@@ -44,6 +45,17 @@ const { appName: brandName, messages } = { fa: brand.i18n.farsi, en: brand.i18n.
 ]
 const about = (messages as { modals?: { about?: { about?: string } } }).modals?.about?.about ?? ''
 
+/**
+ * Stands in the page as it is sent: whatever keeps the program away, a line that stalls or a first script that the server no longer has, there
+ * is a way on. That script chooses the person's language.
+ */
+const late = Object.entries(notices)
+  .map(([language, texts]) => {
+    const isOther = language !== brand.defaultLanguage
+    return `<p class="splash-late" lang="${language}" dir="auto"${isOther ? ' hidden' : ''}>${texts['start.failedHint']} <a href="./">${texts['start.retry']}</a></p>`
+  })
+  .join('')
+
 /** What a browser shows of the program before it runs, and where it is installed. */
 const brandedPage: Plugin = {
   name: 'branded-page',
@@ -58,6 +70,7 @@ const brandedPage: Plugin = {
       .replace(/(name="theme-color" content=")[^"]*/, `$1${brand.color}`)
       .replace(/(name="description" content=")[^"]*/, (_, start) => start + about.replaceAll('"', '&quot;'))
       .replace(/<title>.*<\/title>/, `<title>${brandName}</title>`)
+      .replace('<!-- late -->', late)
   },
   writeBundle({ dir }) {
     const manifest = JSON.parse(readFileSync(path.join(root, STATIC['manifest.json']), 'utf8')) as object

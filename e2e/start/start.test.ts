@@ -91,6 +91,29 @@ test('the program starts also where the line has lost the first script of the pa
   await page.context().close()
 })
 
+test.each([
+  ['first-paint', 'fa', 'تلاش دوباره'],
+  ['start', 'en', 'Try again'],
+  ['engine', 'en', 'Try again'],
+])('where %s never comes, the page says so and offers to try again', async (part, language, again) => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  await page.evaluate((language) => localStorage.setItem('prefs_language', language), language)
+  await page.reload()
+  if (part === 'engine') await logIn(page, '9121111111')
+  const isPart = (url: URL) => url.pathname.includes(`/assets/${part}-`)
+  await page.route(isPart, (route) => part === 'first-paint' && route.abort())
+  await page.reload({ waitUntil: 'commit' })
+  // It comes after half a minute.
+  await page.getByRole('link', { name: again }).waitFor()
+  await page.unroute(isPart)
+  await page.getByRole('link', { name: again }).click()
+  await page
+    .getByTestId(part === 'engine' ? 'recent-item' : 'country-select')
+    .first()
+    .waitFor()
+  await page.context().close()
+})
+
 test('a window that gave way stays so while the other one, beside it, is slowly loaded anew', async () => {
   const first = await program.open({ serviceWorkers: 'block' })
   const isRunning = (page: Page) => page.getByTestId('country-select').locator('img').waitFor()

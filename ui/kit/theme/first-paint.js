@@ -124,6 +124,7 @@ if (!('begun' in document.documentElement.dataset)) {
     const template = document.querySelector('template:has(+ *)')
     if (!template) return
     observer.disconnect()
+    for (const late of document.querySelectorAll('.splash-late')) late.hidden = late.lang !== (stored('prefs_language') ?? language)
     if (!isPlainLogin) return run()
     showLogin(template)
     // Nothing is drawn while the program begins; a frame has reached the screen when the next one is due.
