@@ -14,12 +14,16 @@ export const LOGIN = {
   keyId: lasting('account', 'auth_id'),
   masterKey: lasting('account', 'auth_master_key'),
   trustedKeys: lasting('account', 'auth_trusted_keys'),
+  /** The service has forgotten the login. Nobody is logged in, but all stays for the same person, who is about to log in again. */
+  isForgotten: lasting('account', 'auth_forgotten'),
 } as const
 
 const stored = (name: string): string | null => pageStorage.getItem(`prefs_${name}`)
 
 /** Empty while nobody is logged in. */
 export const storedUid = (): string => stored(LOGIN.uid)?.replace(/^0$/, '') ?? ''
+
+export const isForgotten = (): boolean => stored(LOGIN.isForgotten) === 'true'
 
 /** The engine keeps this as a text in any letter case. */
 export const wasLoggedIn = (): boolean => stored(LOGIN.isLoggedIn)?.toLowerCase() === 'true'

@@ -65,4 +65,5 @@ export interface JsTyping {
   typing: string | null
 }
 
-export type ConnectState = 'connecting' | 'updating' | 'online'
+/** `forgotten`: the service doesn't know this login any more, so nothing comes or goes until the person logs in again. */
+export type ConnectState = 'connecting' | 'updating' | 'online' | 'forgotten'

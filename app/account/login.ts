@@ -1,6 +1,6 @@
 import { Api } from '../../api'
 import { isLasting, keysOf } from '../../api/lasting'
-import { LOGIN } from '../../api/login'
+import { isForgotten, LOGIN } from '../../api/login'
 import { pageStorage } from '../../api/page-storage'
 import { endAccount } from '../../api/second-copy'
 import { createValue } from '../state'
@@ -28,11 +28,11 @@ function inTab<Value>(work: (storage: Storage) => Value): Value | null {
 
 export const noteLogin = (): void => void inTab((storage) => storage.setItem(LOGIN_NOTE, 'true'))
 
-/** Whether the login page shows because another device, or the service, has ended the login. Says so once. */
-export function wasLoginEnded(): boolean {
+/** Why the login page shows, as a text id, where the person didn't sign out: another device, or the service, has ended the login. Says so once. */
+export function whyLoggedOut(): string | null {
   const wasHere = inTab((storage) => storage.getItem(LOGIN_NOTE)) !== null
   forgetLogin()
-  return wasHere
+  return isForgotten() ? 'login.forgotten' : wasHere ? 'login.ended' : null
 }
 const forgetLogin = () => void inTab((storage) => storage.removeItem(LOGIN_NOTE))
 
@@ -65,6 +65,14 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   closeDatabases()
   await Promise.all([endAccount(), deleteDatabases()])
   for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
+  replaceRoute('/auth')
+  location.reload()
+}
+
+/** To the login page, since the service has forgotten the login. All that is here stays for the same person. */
+export function logInAgain(): void {
+  writeStored(`prefs_${LOGIN.isForgotten}`, 'true')
+  writeStored(`prefs_${LOGIN.isLoggedIn}`, 'false')
   replaceRoute('/auth')
   location.reload()
 }

@@ -4,7 +4,7 @@ import { ConnectionStore } from './live'
 // Only the engine knows. When the browser loses its network, the engine tries at once whether the service can still be reached: that may be
 // on this very machine.
 
-const isConnected = (): boolean => ConnectionStore.getState() !== 'connecting'
+const isConnected = (): boolean => ['updating', 'online'].includes(ConnectionStore.getState())
 const { subscribe } = ConnectionStore
 
 /** Whether what is asked now can be answered. */

@@ -29,10 +29,14 @@ const SETTINGS_MS = 200
 
 /** What the engine says of its connection and its unread messages. There from the start. */
 export function bindState({ globalState }: Modules) {
-  const { isConnecting, isSyncing, globalCounter, tempGlobalCounter } = globalState
-  const connection = new JsBoundValue<ConnectState>(() => (isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'))
+  const { isLoginForgotten, isConnecting, isSyncing, globalCounter, tempGlobalCounter } = globalState
+  const connection = new JsBoundValue<ConnectState>(() => {
+    if (isLoginForgotten.get()) return 'forgotten'
+    return isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'
+  })
   const counter = new JsBoundValue<JsCounter>(() => ({ counter: globalCounter.get() ?? 0 }))
   const tempCounter = new JsBoundValue<JsCounter>(() => ({ counter: tempGlobalCounter.get() }))
+  isLoginForgotten.subscribe(connection.changed)
   isConnecting.subscribe(connection.changed)
   isSyncing.subscribe(connection.changed)
   globalCounter.subscribe(counter.changed)

@@ -19,6 +19,8 @@ import { resizeImageThumb } from './pictures'
 const DELETE_WITHIN_MS = 5000
 /** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
 const WIPING = lasting('device', 'tech_wiping')
+/** Somebody else is logged in by now: of the last account nothing stays. */
+const ALL = 'all'
 
 /** The page around the engine. `prepare` comes before the start: nothing is left then that is to be gone. */
 export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } {
@@ -44,8 +46,10 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     canOpen: canOpenFromPage,
     fetchText,
     fetch: (...request) => fetch(...request),
-    restart: (isSignedOut) => {
-      void Promise.all([deleteDatabases(isSignedOut), isSignedOut && endAccount()]).finally(() => location.reload())
+    restart: (goesOnWith) => {
+      const done = [deleteDatabases(goesOnWith !== 'same login'), goesOnWith === 'no login' && endAccount()]
+      if (goesOnWith === 'other login') storage.setItem(WIPING, ALL)
+      void Promise.all(done).finally(() => location.reload())
     },
     host: findHost(),
     readPicture: resizeImageThumb,
@@ -56,13 +60,16 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     prepare: async () => {
       // Also where the login was lost alone, as by a damaged profile: the next person would read what the databases hold.
       const preferences = new JsPreferencesStorage(new Store(storage))
-      const isLoggedOut = !preferences.getBool(LOGIN.isLoggedIn, false)
+      const isLoggedOut = ![LOGIN.isLoggedIn, LOGIN.isForgotten].some((name) => preferences.getBool(name, false))
       // The page went while somebody signed out.
       if (isLoggedOut && storedUid()) for (const key of keysOf(storage)) if (!isLasting(key, true)) storage.removeItem(key)
       if (!isLoggedOut && storage.getItem(WIPING) === null && isUsable(preferences)) return
       // Of whoever is logged in stays what only this device has, whatever was begun before.
-      const isDone = await deleteDatabases(isLoggedOut)
-      if (isLoggedOut && isDone === false) throw new Error("What the last account has left can't be deleted")
+      const isOthers = storage.getItem(WIPING) === ALL
+      const isDone = await deleteDatabases(isLoggedOut || isOthers)
+      if (isDone !== false || !(isLoggedOut || isOthers)) return
+      if (isOthers) storage.setItem(WIPING, ALL)
+      throw new Error("What the last account has left can't be deleted")
     },
   }
 }

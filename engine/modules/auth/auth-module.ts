@@ -48,6 +48,11 @@ export class AuthModule extends CoreModule {
     return this.state === 'LOGGED_IN'
   }
 
+  /** The service has forgotten the login, and the person is about to log in again. */
+  get isForgotten(): boolean {
+    return this.modules.preferences.getBool(LOGIN.isForgotten, false)
+  }
+
   /** At the start: goes on with a stored login. */
   restoreAuthState(): void {
     if (!this.modules.preferences.getBool(LOGIN.isLoggedIn, false)) return
@@ -154,8 +159,12 @@ export class AuthModule extends CoreModule {
     }
   }
 
-  private onAuthenticated({ user }: Of<typeof api.Auth>): AuthState {
+  private onAuthenticated({ user }: Of<typeof api.Auth>): AuthState | Promise<AuthState> {
     if (!user) throw new Error('The service names no user')
+    if (this.isForgotten) {
+      this.modules.storage.restartWith(makeUser(user))
+      return new Promise(() => {}) // nobody goes on before the new start
+    }
     // Logged in already, as after a double click.
     if (this.isLoggedIn) return 'LOGGED_IN'
     this.state = 'LOGGED_IN'

@@ -44,7 +44,15 @@ export class ApiModule {
         keys.save(keys.load())
         events.post({ type: 'new_session' })
       },
-      authorisationLost: () => modules.storage.resetAndRestart({ signOut: true }),
+      authorisationLost: () => {
+        // Whoever is about to log in again has nothing that the service could take away.
+        if (!modules.auth.isForgotten) modules.storage.resetAndRestart({ signOut: true })
+      },
+      keyForgotten: (isForgotten) => {
+        if (modules.auth.isLoggedIn) modules.globalState.isLoginForgotten.change(isForgotten)
+        // Nobody has anything to lose by another one.
+        else if (isForgotten) this.broker.renewKey()
+      },
     })
     const custom = this.customEndpoints()
     if (custom.length > 0) this.broker.changeEndpoints(custom)
@@ -56,6 +64,8 @@ export class ApiModule {
   /** Begins to connect, and sends what an earlier start couldn't get answered. */
   start(modules: Modules): void {
     this.broker.start()
+    // Without a login they would be refused.
+    if (modules.auth.isForgotten) return
     const stored = modules.provider.keyValue('persistent_requests')
     sendPersistentRequests(this.broker, { read: () => stored.get(0), write: (state) => stored.put(0, state) })
   }

@@ -58,9 +58,9 @@ export interface Platform {
   readonly fetch: typeof fetch
   /**
    * Starts the program anew on what is stored: a page loads itself again. The engine has stopped by then. After a sign-out nothing of
-   * the account may be stored in the meantime.
+   * the account may be stored in the meantime; with another login nothing of the one before may be left.
    */
-  readonly restart: (isSignedOut: boolean) => void
+  readonly restart: (goesOnWith: 'same login' | 'other login' | 'no login') => void
   /** The interface empties databases of its own whenever the engine empties its storage. */
   readonly clearCache?: () => void
   /** Ends when the interface has stored all that the engine has told it so far; absent where nothing is stored. */

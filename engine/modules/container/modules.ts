@@ -103,6 +103,7 @@ export class Modules {
       }
       key.save(null)
     }
+    if (this.auth.isForgotten) key.save(null)
     this.api.start(this)
     this.auth.restoreAuthState()
   }

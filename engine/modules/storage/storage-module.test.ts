@@ -98,6 +98,56 @@ test('whatever is left where a login was lost, the next person finds nothing of 
   expect(Object.values(traces())).toEqual([false, false, false, false, false])
 })
 
+/** Older data were put back at a service with these keys. */
+const keySeed = new Uint8Array(32).fill(7)
+
+test('nobody waits at the login page for a service that has forgotten the key', async () => {
+  const { clock } = engine
+  const before = await startGateway({ clock, seed: 'small', keySeed })
+  const restored = await startGateway({ clock, seed: 'small', keySeed })
+  engine.stop()
+  engine = new TestEngine(before, { clock })
+  await clock.pass(1000)
+  engine.stop()
+  engine = new TestEngine(restored, { clock, storage: engine.storage })
+  await engine.logIn('09121111111')
+  expect(engine.modules.auth.isLoggedIn).toBe(true)
+  await before.close()
+  await restored.close()
+})
+
+test.each([
+  ['09121111111', [true, true, true]],
+  ['09122222222', [false, false, false]],
+])('a service that was put back to older data has forgotten the login; who logs in there as %s finds: %s', async (phone, kept) => {
+  const { clock } = engine
+  const before = await startGateway({ clock, seed: 'small', keySeed })
+  const restored = await startGateway({ clock, seed: 'small', keySeed })
+  engine.stop()
+  engine = await new TestEngine(before, { clock }).logIn('09121111111')
+  leaveTraces()
+  engine.stop()
+  engine = new TestEngine(restored, { clock, storage: engine.storage })
+  await clock.pass(60_000)
+  const { preferences, globalState, auth } = engine.modules
+  expect([globalState.isLoginForgotten.get(), auth.isLoggedIn, traces().pending]).toEqual([true, true, true])
+
+  // As the interface does when the person asks for it.
+  preferences.putBool(LOGIN.isForgotten, true)
+  preferences.putBool(LOGIN.isLoggedIn, false)
+  engine.restart()
+  await clock.pass(1000)
+  await engine.wait(engine.modules.auth.startPhoneAuth(BigInt(phone)))
+  void engine.modules.auth.validateCode(restored.loginCode)
+  await clock.pass(1000)
+  expect([engine.restarts, engine.modules.auth.isLoggedIn]).toEqual([1, true])
+  expect(engine.modules.users.get(engine.modules.auth.myUid)?.name).toBe(kept[0] ? 'سارا' : 'Daniel')
+  const { pending, draft, deletions } = traces()
+  expect([pending, draft, deletions]).toEqual(kept)
+  await before.close()
+  await restored.close()
+})
+
 test('a login at another service is given up, not kept waiting for ever', async () => {
   const other = await startGateway({ clock: engine.clock, seed: 'small' })
   engine.stop()

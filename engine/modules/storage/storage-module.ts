@@ -1,4 +1,6 @@
 import { isLasting, lasting } from '../../../api/lasting'
+import { LOGIN } from '../../../api/login'
+import { encodeUser, type User } from '../../model/user'
 import { logWarning } from '../../runtime/log'
 import type { AuthKey } from '../../runtime/net/manager'
 import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
@@ -77,7 +79,20 @@ export class StorageModule {
     this.modules.stop()
     this.reset(!signOut)
     if (signOut) this.modules.auth.resetAuth()
-    this.modules.platform.restart(signOut)
+    this.modules.platform.restart(signOut ? 'no login' : 'same login')
+  }
+
+  /** Somebody has logged in where the service had forgotten the login. Whoever was here before finds all that only this device has. */
+  restartWith(user: User): void {
+    const { auth, preferences, platform } = this.modules
+    const isOther = user.uid !== auth.myUid
+    this.modules.stop()
+    this.reset(!isOther)
+    preferences.putInt(LOGIN.uid, user.uid)
+    preferences.putBytes(LOGIN.user, encodeUser(user))
+    preferences.putBool(LOGIN.isLoggedIn, true)
+    preferences.putString(LOGIN.isForgotten, null)
+    platform.restart(isOther ? 'other login' : 'same login')
   }
 
   private reset(keepLogin: boolean): void {

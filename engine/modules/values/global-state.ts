@@ -7,6 +7,8 @@ export class GlobalStateVM {
   readonly isConnecting = new ValueModel(false)
   /** While changes by others may be missing here: from a lost connection until the difference was loaded. */
   readonly isSyncing = new ValueModel(false)
+  /** The service doesn't know this login any more: nothing arrives, and nothing goes out. */
+  readonly isLoginForgotten = new ValueModel(false)
   /** The service refuses this client an address. */
   readonly endpointsForbidden = new ValueModel(false)
   /** Unread messages of all chats that count; none until first counted. */

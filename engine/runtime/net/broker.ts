@@ -54,6 +54,8 @@ export interface BrokerEvents {
   newSession(): void
   /** The service knows neither key nor login any longer. Told on a later turn. */
   authorisationLost(): void
+  /** The service seems to have forgotten the key, or knows it again. Nothing is dropped here for that. */
+  keyForgotten(isForgotten: boolean): void
 }
 
 interface Pending {
@@ -259,20 +261,30 @@ export class ApiBroker {
         logWarning(TAG, 'Auth id invalidated')
         this.loseAuthorisation()
       }),
+      keyForgotten: current((isForgotten) => {
+        logWarning(TAG, isForgotten ? 'The service does not know this key any more' : 'The service knows this key again')
+        this.events.keyForgotten(isForgotten)
+      }),
     })
     this.session = session
+    this.events.keyForgotten(false)
     for (const pending of this.pending.values()) this.send(pending)
     session.start()
   }
 
   private loseAuthorisation(): void {
+    this.renewKey()
+    this.network.surroundings.timers.soon(() => this.events.authorisationLost())
+  }
+
+  /** Agrees on another key. What was asked goes out under that. */
+  renewKey(): void {
     this.session?.stop()
     this.session = null
     this.key = null
     this.sent.clear()
     for (const pending of this.pending.values()) pending.messageId = null
     this.keys.save(null)
-    this.network.surroundings.timers.soon(() => this.events.authorisationLost())
     this.createKey()
   }
 

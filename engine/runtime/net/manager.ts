@@ -4,6 +4,7 @@ import { CommonTimer } from '../actors/timer'
 import { openLayers, type SessionCiphers, sealLayers, sessionCiphers } from '../crypto/transport-keys'
 import { asError, logDebug, logWarning } from '../log'
 import { Connection } from './connection'
+import { KeyDoubt } from './forgotten-key'
 import { loadEndpoints, type Network } from './network'
 import { messageBytes, type ProtoMessage, readMessage } from './proto-records'
 
@@ -24,6 +25,8 @@ export interface ManagerEvents {
   connected(): void
   disconnected(): void
   received(message: ProtoMessage): void
+  /** The service no longer knows the key, or knows it again. */
+  keyForgotten(isForgotten: boolean): void
 }
 
 /** Keeps one connection for a session, opens the next when it breaks, and encrypts what goes over it. */
@@ -47,6 +50,7 @@ export class Manager {
   private patience = SIGN_MS
   /** Whether a package came over this connection: one that dies before that counts as a failed attempt. */
   private proven = false
+  private readonly doubtOfKey: KeyDoubt
 
   constructor(
     private readonly network: Network,
@@ -59,6 +63,7 @@ export class Manager {
     this.backoff = new ReconnectBackoff(minMs, maxMs, maxFailures, random)
     this.next = new CommonTimer(timers, () => this.connect())
     this.ciphers = sessionCiphers(key.masterKey, 'client')
+    this.doubtOfKey = new KeyDoubt(network, events.keyForgotten)
   }
 
   start(): void {
@@ -68,6 +73,7 @@ export class Manager {
   stop(): void {
     this.stopped = true
     this.next.cancel()
+    this.doubtOfKey.stop()
     for (const attempt of [...this.attempts]) attempt.close()
     this.current?.close()
   }
@@ -179,8 +185,9 @@ export class Manager {
     this.current = null
     if (this.stopped) return
     this.events.disconnected()
-    if (this.proven) this.connectLater(this.backoff.nextDelay())
-    else this.failed()
+    if (this.proven) return this.connectLater(this.backoff.nextDelay())
+    this.failed()
+    this.doubtOfKey.refused()
   }
 
   private received(connection: Connection, bytes: Uint8Array) {
@@ -193,6 +200,7 @@ export class Manager {
       return connection.close(`Closing connection: incorrect package: ${asError(failure).message}`)
     }
     this.proven = true
+    this.doubtOfKey.accepted()
     this.backoff.reset()
     this.events.received(message)
   }

@@ -199,6 +199,28 @@ describe('a line that is there but says nothing', () => {
     broker.stop()
   })
 
+  test('a key counts as forgotten only once the service agrees on another one', async () => {
+    const key = { id: 5n, masterKey: new Uint8Array(256) }
+    const keyForgotten = vi.fn()
+    let isStarting = true
+    const openSocket: OpenSocket = (address, client) => {
+      const socket = gateway.openSocket(address, client)
+      return isStarting ? { ...socket, send: () => socket.close() } : socket
+    }
+    const broker = new ApiBroker(
+      testNetwork({ ...gateway, openSocket }, surroundings),
+      { ...memoryKey(), load: () => key },
+      { ...noEvents, keyForgotten },
+    )
+    broker.start()
+    await surroundings.clock.pass(120_000)
+    expect(keyForgotten).not.toHaveBeenCalledWith(true)
+    isStarting = false
+    await surroundings.clock.pass(60_000)
+    expect(keyForgotten).toHaveBeenLastCalledWith(true)
+    broker.stop()
+  })
+
   test('without endpoints the gateways are asked in turn; one may refuse', async () => {
     const onRefused = vi.fn()
     const fetchText = vi.fn(async (url: string) => {
@@ -255,7 +277,13 @@ describe('a server that answers in other ways', () => {
   const tell = (record: ProtoStruct, id = ++lastId) => line.send({ id, payload: writeProtoStruct(record) })
   const answer = (requestId: bigint, result: RpcResult) => tell({ $: 'ResponseBox', requestId, response: writeRpcResult(result) })
 
-  const events: BrokerEvents = { connected: vi.fn(), update: vi.fn(), newSession: vi.fn(), authorisationLost: vi.fn() }
+  const events: BrokerEvents = {
+    connected: vi.fn(),
+    update: vi.fn(),
+    newSession: vi.fn(),
+    authorisationLost: vi.fn(),
+    keyForgotten: vi.fn(),
+  }
   const storage = memoryKey()
 
   beforeEach(async () => {

@@ -16,6 +16,8 @@ export interface SessionEvents {
   newSession(): void
   /** The server no longer knows the key. The session is over. */
   authIdInvalid(): void
+  /** The server refuses the key without a word, or takes it again. */
+  keyForgotten(isForgotten: boolean): void
 }
 
 /** The client's side of one session under one key. Outlives its connections. */
@@ -37,6 +39,7 @@ export class ProtoSession {
       },
       disconnected: () => events.connected(false),
       received: (message) => this.receive(message),
+      keyForgotten: events.keyForgotten,
     })
     const { surroundings, verbose } = network
     this.sender = new ProtoSender({ post: (message) => this.manager.send(message), nextId, surroundings, verbose })

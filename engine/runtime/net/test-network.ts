@@ -39,7 +39,7 @@ export function memoryKey(): KeyStorage & { key: AuthKey | null } {
   }
 }
 
-export const noEvents: BrokerEvents = { connected() {}, update() {}, newSession() {}, authorisationLost() {} }
+export const noEvents: BrokerEvents = { connected() {}, update() {}, newSession() {}, authorisationLost() {}, keyForgotten() {} }
 
 /** Every frame, either way, may change or be lost together with the connection: `onFrame` returns what arrives, or null to cut. */
 export function disturbed(openSocket: OpenSocket, onFrame: (frame: Uint8Array, toServer: boolean) => Uint8Array | null): OpenSocket {

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { keepTypedPhone, setLoggedIn, takeTypedPhone, wasLoginEnded } from '../../../app/account/login'
+import { keepTypedPhone, setLoggedIn, takeTypedPhone, whyLoggedOut } from '../../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
 import { UiStore } from '../../../app/frame/ui'
 import { useSelected } from '../../../app/state'
@@ -32,7 +32,7 @@ export default function LoginPage() {
   const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
 
-  const [wasEnded] = useState(wasLoginEnded)
+  const [reason] = useState(whyLoggedOut)
   const [step, setStep] = useState<'phone' | 'code' | 'name'>('phone')
   const [values, setValues] = useState<Record<Field, string>>({
     phone: '',
@@ -187,9 +187,9 @@ export default function LoginPage() {
           <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
             <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">
               <SplashLogo isNight={isNight} className="mb-6 h-28 self-center object-contain" />
-              {wasEnded && step === 'phone' && (
+              {reason && step === 'phone' && (
                 <p role="status" className="mb-6 rounded-lg bg-warning-light px-4 py-3 text-[#132029] text-sm leading-6">
-                  {intl.formatMessage({ id: 'login.ended' })}
+                  {intl.formatMessage({ id: reason })}
                 </p>
               )}
               {/* The first step stands there before the program does, and only goes on. */}

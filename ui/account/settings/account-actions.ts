@@ -1,7 +1,7 @@
 import { Api } from '../../../api'
 import { hasUnsent } from '../../../api/lasting'
-import { ConnectionStore } from '../../../app/account/live'
 import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/login'
+import { isOnline } from '../../../app/account/online'
 import { getWhitebrandValues } from '../../../app/brand'
 import { ask, closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -11,7 +11,7 @@ import type { AppLanguage } from '../../../buildAssets'
 
 /** Starts the program anew in another language, for the account and this device. False when it stays as it was. */
 export async function confirmLanguage(language: AppLanguage): Promise<boolean> {
-  if (ConnectionStore.getState() === 'connecting') {
+  if (!isOnline()) {
     // The request would wait, and the page start anew in the middle of something else.
     tell('start.failedHint')
     return false

@@ -101,6 +101,7 @@ if (!('begun' in document.documentElement.dataset)) {
     (stored('prefs_language') ?? language) === language &&
     stored('night-mode') !== 'true' &&
     stored('is-logged-in', 'sessionStorage') === null &&
+    stored('prefs_auth_forgotten') === null &&
     /^(#\/auth)?$/.test(location.hash) &&
     window.top === window
   const showLogin = (template) => {
