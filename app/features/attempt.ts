@@ -82,14 +82,14 @@ export function withAnswers(saved: readonly AttemptAnswer[], given: readonly Att
   return given.length > 0 ? [...answers.values()] : saved
 }
 
-interface Question {
+export interface AttemptQuestion {
   readonly id: string
   readonly title: string
   readonly choices: readonly { readonly id: string; readonly title: string }[]
 }
 
 /** What somebody has answered or marked, each with its question. */
-export function sheetWords(questions: readonly Question[], to: readonly AttemptAnswer[], from: readonly AttemptAnswer[]): string {
+export function sheetWords(questions: readonly AttemptQuestion[], to: readonly AttemptAnswer[], from: readonly AttemptAnswer[]): string {
   const known = new Map(questions.map((question) => [question.id, question]))
   return to
     .flatMap((answer) => {

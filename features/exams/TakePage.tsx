@@ -6,7 +6,7 @@ import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
-import { AttemptProblem } from '../../ui/elements/AttemptProblem'
+import { AttemptProblem, useGoneQuestions } from '../../ui/elements/attempt'
 import { useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { CodeField } from '../../ui/kit/components/fields/CodeField'
@@ -44,6 +44,7 @@ export function TakePage({
   const last = useRef(0)
   const at = found < 0 ? Math.min(last.current, questions.length - 1) : found
   last.current = at
+  useGoneQuestions(questions, answers)
   const titleId = useId()
   const question = questions[at]!
   const isLast = at === questions.length - 1

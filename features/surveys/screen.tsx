@@ -12,7 +12,7 @@ import { answerReceiver } from '../../app/peers/group'
 import { useStore } from '../../app/state'
 import { durationText, localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
-import { AttemptProblem } from '../../ui/elements/AttemptProblem'
+import { AttemptProblem, useGoneQuestions } from '../../ui/elements/attempt'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
@@ -234,6 +234,7 @@ function Questions({
   const text = (id: string) => intl.formatMessage({ id })
   const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
   const answerTo = ({ id }: Question) => answers.find(({ q_id }) => q_id === id)
+  useGoneQuestions(survey.questions, answers)
   const [isMissing, setMissing] = useState(false)
   const { questions } = survey
   // Whoever comes back goes on where nothing is answered yet.

@@ -16,8 +16,11 @@ import { allows, isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { tellRefusal } from '../../../app/refusals'
+import { equal } from '../../../app/state'
 import { capital } from '../../../app/texts'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import type { FieldValue } from '../../../ui/elements/form/element'
+import { useGoneFields } from '../../../ui/elements/form/gone-fields'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
@@ -32,7 +35,7 @@ import { type CompiledTask, customFields, type ProjectState, taskRights } from '
 import { taskFollowing, taskRules, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, NO_PARENT, toTaskFields } from './form'
+import { areCustomFieldsValid, elementOf, formOf, NO_PARENT, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -112,6 +115,12 @@ function TaskEditor({
   )
   const lists = useMemo(() => taskFollowing(ownFields), [ownFields])
   const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, lists)
+  const elements = useMemo(() => ownFields.map(elementOf), [ownFields])
+  const typed = useMemo(() => {
+    const isTyped = ([tag, value]: [string, FieldValue]) => !equal(value, stored.customFields[tag])
+    return Object.fromEntries(Object.entries(form.customFields).filter(isTyped))
+  }, [form.customFields, stored.customFields])
+  useGoneFields(elements, typed)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useKept('newItem', '')
   const [chosen, setTab] = useState<Tab>('details')

@@ -26,6 +26,7 @@ import {
 } from './element'
 import { type AnswerProps, FormField } from './FormField'
 import { fatesIn } from './fates'
+import { useGoneFields } from './gone-fields'
 import { useFormPlace } from './place'
 import { problemOf } from './rules'
 
@@ -182,16 +183,12 @@ async function toCell({ tag, type }: FormElement, value: FieldValue): Promise<Ce
   return { tag, value: rids.length === 1 ? String(rids[0]) : toStoredValue(rids, type) }
 }
 
-/** Whoever designs the form may take a column away while somebody fills it in, or the whole table. What was typed there is shown once more. */
-function useGoneColumns(columns: readonly FormElement[], typed: Readonly<Record<string, FieldValue>>) {
+/** A table may be taken away while somebody fills in a row of it: what was typed is shown once more. Whoever closes the row calls what this gives. */
+function useGoneTable(columns: readonly FormElement[], typed: Readonly<Record<string, FieldValue>>): () => void {
   const dialog = useContext(DialogContext)
   const latest = useRef({ columns, typed })
+  latest.current = { columns, typed }
   const isLeft = useRef(false)
-  useEffect(() => {
-    const gone = latest.current.columns.filter(({ tag }) => !columns.some((column) => column.tag === tag))
-    latest.current = { columns, typed }
-    tellDeleted(filledIn(gone, typed))
-  }, [columns, typed])
   useEffect(
     () => () => {
       const { columns, typed } = latest.current
@@ -239,7 +236,8 @@ function FormTableModal({
     () => Object.fromEntries(Object.entries(values).filter(([tag, value]) => !equal(value, first[tag]))),
     [values, first],
   )
-  const leave = useGoneColumns(columns, typed)
+  useGoneFields(columns, typed)
+  const leave = useGoneTable(columns, typed)
   const onClose = () => {
     leave()
     close()
