@@ -26,7 +26,8 @@ export async function loadDraft(key: string): Promise<Answers | null> {
   try {
     if (late) {
       await SharedDB.setTempData(key, late)
-      removeStored(lateKey(key))
+      // It may have been sent meanwhile, or written on.
+      if (readStored(lateKey(key)) === late) removeStored(lateKey(key))
     }
     const stored = readJson(late ?? (await SharedDB.getTempData(key))?.data, null)
     if (!isRecord(stored)) return null
@@ -86,6 +87,6 @@ export async function removeDraft(key: string): Promise<void> {
 /** Nobody can send this draft any more. Its writer has back what was in it. */
 export async function giveBackDraft(group: Pick<JsGroup, 'ext'> | null, key: string): Promise<void> {
   const draft = await loadDraft(key)
-  await removeDraft(key)
   tellDeleted(filledIn(readElements(setting(group, 'meta-schema')), draft ?? {}))
+  await removeDraft(key)
 }
