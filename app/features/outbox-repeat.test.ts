@@ -14,7 +14,7 @@ const PEER = groupPeer(1)
 const RID = '5'
 
 class Service {
-  readonly writes: { data: Data; answer(error?: Error): void }[] = []
+  readonly writes: { data: Data; isQuiet: boolean; answer(error?: Error, hasArrived?: boolean): void }[] = []
   readonly told: string[] = []
   readonly words: string[] = []
   readonly outbox: Outbox
@@ -41,14 +41,14 @@ class Service {
       rulesOf: async () => ({ note: rules }),
       whenReady: async () => {},
       stored: async () => ({ dataType: 'note', data: this.item }) as JsonEnvelope,
-      write: (_, __, { data }) =>
+      write: (_, __, { data }, isQuiet) =>
         new Promise((resolve, reject) => {
-          const answer = (error?: Error) => {
-            if (error) return reject(error)
-            this.hear(data, null)
-            resolve(true)
+          const answer = (error?: Error, hasArrived = !error) => {
+            if (hasArrived) this.hear(data, null)
+            if (error) reject(error)
+            else resolve(true)
           }
-          this.writes.push({ data: withoutEdit(data), answer })
+          this.writes.push({ data: withoutEdit(data), isQuiet, answer })
         }),
       ownId: () => 1,
       createId: () => String(this.date++),
@@ -94,10 +94,22 @@ test('an answer that was handed in at once stays when somebody else has written 
   first.answer()
   const second = await service.write(2)
   expect(second.data).toEqual({ text: 'mine', isClosed: true, comment: 'theirs' })
+  // Nobody is notified a second time.
+  expect([first.isQuiet, second.isQuiet]).toEqual([false, true])
   second.answer(new Error('Too many requests'))
   await service.whenIdle()
   expect([service.told, service.writes.length]).toEqual([[], 2])
   expect(warned).toHaveBeenCalledOnce()
+  warned.mockRestore()
+})
+
+test('a change that was stored, though its answer is an error, is not given back to its author', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const service = new Service({ title: 'a' }, {})
+  const done = service.outbox.change(PEER, RID, { from: { title: 'a' }, to: { title: 'b' } })
+  ;(await service.write(1)).answer(new Error('Too many requests'), true)
+  await done
+  expect([service.data, service.writes.length]).toEqual([{ title: 'b' }, 1])
   warned.mockRestore()
 })
 
@@ -235,6 +247,15 @@ test('what was deleted leaves no earlier version behind, and takes those of noth
   expect([await left([RID]), await left()]).toEqual([[[`${PEER.key} ${RID}`, 0]], [[`${PEER.key} 6`, 0]]])
 })
 
+test('a task that was hidden from somebody, and comes with its words when the group is loaded anew, keeps them when he changes it', async () => {
+  const service = new Service({}, {})
+  service.hear({ is_withheld: true, mark: 0 }, 2)
+  service.item = { title: 'a', mark: 0 }
+  await service.outbox.reload(PEER, RID, () => ({ data: service.item, by: 2, date: 1 }))
+  void service.change({ mark: 0 }, { mark: 1 })
+  expect((await service.write(1)).data).toEqual({ title: 'a', mark: 1 })
+})
+
 test('once a conversation was loaded anew, its items are changed as they came, not as they were last heard', async () => {
   const service = new Service({ title: 'a' }, {})
   service.hear({ title: 'b' }, 2)
@@ -244,13 +265,16 @@ test('once a conversation was loaded anew, its items are changed as they came, n
   expect((await service.write(1)).data).toEqual({ title: 'c', mark: 1 })
 })
 
-test('what another program has covered, whose editor was opened before, is done again by whoever did it', async () => {
+test.each([
+  ['writes without a name', {}],
+  ['carries along the name of the version that it read', { _edit: { id: 'start', from: '' } }],
+])('what another program has covered, whose editor was opened before, is done again by whoever did it, where it %s', async (_, name) => {
   const words: ItemRules['words'] = ({ title }) => String(title ?? '')
-  const service = new Service({ title: 'a', note: 'one', count: 1 }, { fields: { note: lines }, words })
+  const service = new Service({ title: 'a', note: 'one', count: 1, ...name }, { fields: { note: lines }, words })
   void service.change({ note: 'one', title: 'a' }, { note: 'one\nmine', title: 'mine' })
   ;(await service.write(1)).answer()
   await service.whenIdle()
-  service.hear({ title: 'theirs', note: 'one', count: '1', text: 'in another language' }, 2)
+  service.hear({ title: 'theirs', note: 'one', count: '1', text: 'in another language', ...name }, 2)
   const second = await service.write(2)
   expect(second.data).toMatchObject({ title: 'theirs', note: 'one\nmine' })
   second.answer()
@@ -269,6 +293,7 @@ test('a change that the service has just taken is not drawn back by older news o
   const shown = (data: Data) => service.outbox.shown(rules, PEER, RID, item(data)).data
   void service.change({ place: '5' }, { place: '2' })
   const first = await service.write(1)
+  expect(shown({ place: '5' })).toEqual({ place: '2', tags: ['1'] })
   first.answer()
   await service.whenIdle()
   // The conversation still works through a page of its history.

@@ -60,3 +60,18 @@ test('of many items the hundred that were changed last are remembered, and any w
   const kept = [...stored.values()].filter(({ versions }) => versions.length > 0).map(({ key }) => key)
   expect([kept.length, kept.includes('g1 1'), kept.includes('g1 2'), kept.includes('g1 200')]).toEqual([100, true, false, true])
 })
+
+test('what is heard while the stored versions are still being read is remembered with them', async () => {
+  let give = (_: readonly KeptVersions[]) => {}
+  const store = { loadVersions: () => new Promise<readonly KeptVersions[]>((done) => (give = done)), saveVersions: async () => {} }
+  const versions = new Versions(
+    store,
+    () => false,
+    () => 1,
+  )
+  const version = (id: string, date: number) => ({ data: withEdit({ title: id }, { id, from: '' }), by: 2, date })
+  for (const key of ['g1 1', 'g1 2']) versions.hear(key, version('new', 2))
+  give([{ key: 'g1 1', versions: [version('old', 1)] }])
+  await versions.loaded
+  expect([versions.hasHeard('g1 1', 'old'), versions.hasHeard('g1 1', 'new'), versions.hasHeard('g1 2', 'new')]).toEqual([true, true, true])
+})
