@@ -209,16 +209,17 @@ test('what a colleague took back all at once stays away when an own write has ov
 })
 
 test.each<[what: string, next: Omit<Waiting, 'id'>, left: number]>([
-  ['goes on where that ended', { from: { title: 'b' }, to: { title: 'c' } }, 1],
-  ['begins with what somebody else has written', { from: { title: 'x' }, to: { title: 'c' } }, 2],
-  ['is about something else, too', { from: { title: 'b', note: '' }, to: { title: 'c', note: 'd' } }, 2],
-  ['nobody is to be told of', { from: { title: 'b' }, to: { title: 'c' }, isQuiet: true }, 2],
-  ['was made by somebody who knew more', { from: { title: 'b' }, to: { title: 'c' }, knew: 1 }, 2],
+  ['goes on where that ended', { from: { title: 'b', mark: 1 }, to: { title: 'c', mark: 2 } }, 1],
+  ['begins with what somebody else has written', { from: { title: 'x', mark: 1 }, to: { title: 'c', mark: 2 } }, 2],
+  ['is about a part of it', { from: { title: 'b' }, to: { title: 'c' } }, 2],
+  ['is about something else', { from: { title: 'b', note: '' }, to: { title: 'c', note: 'd' } }, 2],
+  ['nobody is to be told of', { from: { title: 'b', mark: 1 }, to: { title: 'c', mark: 2 }, isQuiet: true }, 2],
+  ['was made by somebody who knew more', { from: { title: 'b', mark: 1 }, to: { title: 'c', mark: 2 }, knew: 1 }, 2],
 ])('a change joins the one that waits before it only where it goes on with that: one that %s', async (_, next, left) => {
   const service = new Service({ title: 'a' }, {})
   void service.change({ text: null }, { text: 'on its way' })
   await service.write(1)
-  void service.change({ title: 'a' }, { title: 'b' })
+  void service.change({ title: 'a', mark: null }, { title: 'b', mark: 1 })
   void service.outbox.change(PEER, RID, next)
   expect(JSON.parse(service.stored).changes).toHaveLength(1 + left)
 })

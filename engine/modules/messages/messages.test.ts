@@ -573,7 +573,9 @@ describe('history', () => {
   })
 
   test('that the service has replaced is loaded anew, and what it never got stays', async () => {
-    const { sara, toDaniel } = await here.pair()
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    daniel.modules.messages.sendMessage(toSara, 'unread', null)
+    await pass()
     load(sara, toDaniel, 1n, true)
     here.gateway.failNext('NO_PERMISSION', SendMessage.header)
     const refused = sara.modules.messages.sendMessage(toDaniel, 'refused', null)
@@ -591,7 +593,8 @@ describe('history', () => {
     expect(screenOf(sara, toDaniel)).toMatchObject(own)
     expect(sara.modules.messages.chats.get(toDaniel, refused)).toMatchObject({ messageState: 'ERROR' })
     await pass(60_000)
-    expect(screenOf(sara, toDaniel)).toHaveLength(5)
+    expect(screenOf(sara, toDaniel)).toHaveLength(6)
+    expect(topOf(sara, toDaniel).unreadCount).toBe(1)
   })
 
   test('an older page lowers no mark', async () => {
