@@ -167,7 +167,7 @@ test('whoever has sent a request neither changes nor deletes it once it was appr
   await daniel.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
   await daniel.getByTestId('submission-view').getByText('soup.txt').waitFor()
   const may = () => Promise.all(['edit', 'delete'].map((act) => daniel.getByTestId(`form-submission-${act}`).isVisible()))
-  expect(await may()).toEqual([false, false])
+  await expect.poll(may).toEqual([false, false])
   await openInfo()
   await sara.getByTestId('openFormSettings-modal').click()
   await sara.getByTestId('form-settings-editableByUser').press('Space')

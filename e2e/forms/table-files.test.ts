@@ -110,5 +110,5 @@ test('in a form it is sent with the answers', async () => {
   expect(filesFor('0912 222 2222', form)).toBe(0)
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success-ok').click()
-  expect(filesFor('0912 222 2222', form)).toBe(1)
+  await expect.poll(() => filesFor('0912 222 2222', form)).toBe(1)
 })

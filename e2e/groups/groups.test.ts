@@ -87,7 +87,7 @@ test('a new administrator renames the group, and is out of it with the next pres
   await daniel.getByTestId('dialog-info-modal').waitFor({ state: 'detached' })
   // What he was in the middle of stays in sight.
   await expect.poll(() => daniel.getByTestId('compose-field').inputValue()).toBe('Shall I bring')
-  expect(await daniel.getByTestId('compose-field').isEditable()).toBe(false)
+  await expect.poll(() => daniel.getByTestId('compose-field').isEditable()).toBe(false)
 
   // What is left of it in the list can be thrown away.
   await daniel.goto(`${program.url}#/im`)

@@ -59,6 +59,6 @@ test('a deleted channel says so to who reads it; a deleted person leaves nothing
   await row('Daniel Novak').click()
   daniel.call(DeleteAccount({ code: program.gateway.demo.code }))
   await expect.poll(() => sara.getByTestId('dialog-title').innerText()).toBe('حذف‌شده')
-  expect(await sara.getByText('Daniel').count()).toBe(0)
+  await expect.poll(() => sara.getByText('Daniel').count()).toBe(0)
   expect(program.complaints).toEqual([])
 })
