@@ -14,7 +14,13 @@ const PEER = groupPeer(1)
 const RID = '5'
 
 class Service {
-  readonly writes: { data: Data; isQuiet: boolean; answer(error?: Error, hasArrived?: boolean): void }[] = []
+  readonly writes: {
+    data: Data
+    isQuiet: boolean
+    answer(error?: Error, hasArrived?: boolean): void
+    /** The line breaks. What this gives lets the write arrive after all. */
+    cut(): () => void
+  }[] = []
   readonly told: string[] = []
   readonly words: string[] = []
   readonly outbox: Outbox
@@ -48,7 +54,11 @@ class Service {
             if (error) reject(error)
             else resolve(true)
           }
-          this.writes.push({ data: withoutEdit(data), isQuiet, answer })
+          const cut = () => {
+            resolve(false)
+            return () => this.hear(data, 1)
+          }
+          this.writes.push({ data: withoutEdit(data), isQuiet, answer, cut })
         }),
       ownId: () => 1,
       createId: () => String(this.date++),
@@ -111,6 +121,20 @@ test('a change that was stored, though its answer is an error, is not given back
   await done
   expect([service.data, service.writes.length]).toEqual([{ title: 'b' }, 1])
   warned.mockRestore()
+})
+
+test('a write that was given up takes nothing along that others did since, should it arrive after all', async () => {
+  const service = new Service({ title: 'a' }, {})
+  void service.change({ title: 'a' }, { title: 'b' })
+  const arrive = (await service.write(1)).cut()
+  ;(await service.write(2)).answer()
+  await service.whenIdle()
+  const { id } = service.item._edit as { id: string }
+  service.hear({ title: 'b', note: 'theirs', _edit: { id: 'c', from: id } }, 2)
+  arrive()
+  ;(await service.write(3)).answer()
+  await service.whenIdle()
+  expect(service.data).toEqual({ title: 'b', note: 'theirs' })
 })
 
 test('what came too late is taken back alone: the marks that others have set in the same list stay', async () => {
@@ -277,7 +301,7 @@ test.each([
   await service.whenIdle()
   service.hear({ title: 'theirs', note: 'one', count: '1', text: 'in another language', ...name }, 2)
   const second = await service.write(2)
-  expect(second.data).toMatchObject({ title: 'theirs', note: 'one\nmine' })
+  expect(second).toMatchObject({ data: { title: 'theirs', note: 'one\nmine' }, isQuiet: true })
   second.answer()
   await service.whenIdle()
   expect(service.words).toEqual(['mine'])

@@ -75,3 +75,18 @@ test('what is heard while the stored versions are still being read is remembered
   await versions.loaded
   expect([versions.hasHeard('g1 1', 'old'), versions.hasHeard('g1 1', 'new'), versions.hasHeard('g1 2', 'new')]).toEqual([true, true, true])
 })
+
+test.each([
+  ['without a name', 'own', undefined],
+  ['under its name', 'own', 'own'],
+  ['under an earlier name', 'own', 'before'],
+  ['under a new name', 'new', 'new'],
+])('what the service tells %s, at the date of an own write, is the version "%s"', async (_, expected, name) => {
+  const versions = await heardBy()
+  const named = (end: number, id?: string) => (id ? withEdit({ end }, { id, from: '' }) : { end })
+  versions.hear('g1 1', { data: named(1, 'before'), by: 2, date: 1 })
+  versions.hear('g1 1', { data: named(5, 'own'), by: null, date: 2 })
+  versions.hear('g1 1', { data: named(9, name), by: 1, date: 2 })
+  expect(versions.last('g1 1')).toMatchObject({ data: named(9, expected), by: expected === 'own' ? null : 1 })
+  expect(versions.hasHeard('g1 1', 'own')).toBe(true)
+})
