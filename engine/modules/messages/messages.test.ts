@@ -139,6 +139,13 @@ describe('a message', () => {
     sara.modules.messages.dialogLastMessage(toDaniel, sara.modules.messages.list(toDaniel).head()!, -1)
     await pass()
     expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
+    // What was told once is over for the next start, as is what was sent.
+    sara.modules.messages.sendMessage(toDaniel, 'taken', null)
+    await pass()
+    sara.told.length = 0
+    sara.restart()
+    await pass()
+    expect(sara.kinds().filter((kind) => /^message(send|error)$/.test(kind))).toEqual([])
   })
 
   test.each([
