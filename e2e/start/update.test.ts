@@ -48,6 +48,16 @@ const programOf = (files: string) => programIn(readFileSync(path.join(files, 'in
 const shown = () => page.evaluate(() => document.querySelector<HTMLElement>('[data-program]')?.dataset.program)
 const kept = async () => programIn(await page.evaluate(async () => (await caches.match('./'))?.text()))
 const look = () => page.evaluate(async () => void (await navigator.serviceWorker.getRegistration())!.update())
+/** While a debugger is attached to the workers, Chromium leaves a page without an answer that is loaded before the new one has taken over. */
+const whenTakenOver = () =>
+  expect
+    .poll(() =>
+      page.evaluate(async () => {
+        const { installing, waiting, active } = (await navigator.serviceWorker.getRegistration())!
+        return !installing && !waiting && active?.state
+      }),
+    )
+    .toBe('activated')
 const conversation = () => page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first()
 
 test('an open page is offered the new version on a slow line, and it opens without a network', async () => {
@@ -59,6 +69,7 @@ test('an open page is offered the new version on a slow line, and it opens witho
   else await look()
   await page.getByTestId('snackbar').waitFor()
   expect(await shown()).toBe(programOf(first))
+  await whenTakenOver()
   program.server.instead = (response) => response.destroy()
   await page.reload()
   await conversation().click()
@@ -87,6 +98,7 @@ test('a version that can not start is left once the old one is back', async () =
   Object.assign(program.server, { files: bad, instead: undefined })
   await look()
   await expect.poll(kept).toBe(programOf(bad))
+  await whenTakenOver()
   await page.reload()
   expect(await shown()).toBe(programOf(bad))
   Object.assign(program.server, { files: first, delay: 200 })
