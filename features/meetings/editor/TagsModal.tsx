@@ -56,6 +56,12 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     begin(null)
     return rid
   }
+  /** Whoever has written one, but not added it, means that one too. Gives the id of a new one. */
+  const keepWritten = (): readonly string[] => {
+    if (!isWritten || !title.trim()) return []
+    const rid = keep()
+    return edited ? [] : [rid]
+  }
   const removeTag = async ({ rid }: Tag) => {
     const tagged = state?.meetings.filter(({ tags }) => tags.includes(rid)).length ?? 0
     if (!state || !(await ask('modals.confirm.deleteTag', { effects: [['itemsOfTag', tagged]] }))) return
@@ -65,9 +71,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const save = () => {
     // What was deleted meanwhile is no longer there to be ticked. Until all is here it may only be on its way.
     const left = ticked.filter((rid) => isLoading || state?.tags.some((tag) => tag.rid === rid))
-    // Whoever has written one, but not added it, means that one too.
-    const written = isWritten && title.trim() ? keep() : null
-    onChoose?.(written && !edited ? [...left, written] : left)
+    onChoose?.([...left, ...keepWritten()])
     onClose()
   }
   return (
@@ -140,7 +144,11 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
             isTicked={onChoose ? ticked.includes(tag.rid) : null}
             onTick={(isOn) => setTicked(isOn ? [...ticked, tag.rid] : ticked.filter((rid) => rid !== tag.rid))}
             onEdit={() => {
-              begin(tag)
+              if (edited?.rid !== tag.rid) {
+                const written = keepWritten()
+                if (onChoose) setTicked([...ticked, ...written])
+                begin(tag)
+              }
               field.current?.focus() // far above a long list it would be out of sight
             }}
             // Until all is here nobody knows what has it.
