@@ -64,7 +64,10 @@ test('whoever writes, pastes a picture and writes on has one caption, which is s
   await field.evaluate((element) => {
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File(['a'], 'invoice.pdf'))
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true })
+    // Firefox doesn't take it from a page otherwise.
+    Object.defineProperty(paste, 'clipboardData', { value: clipboardData })
+    element.dispatchEvent(paste)
   })
   await sara.keyboard.type(' of May')
   await expect.poll(() => sara.getByTestId('attachment-caption').inputValue()).toBe('The invoice of May')
