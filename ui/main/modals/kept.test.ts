@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
+import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
-import { forgetDialog, keepDialog, leaveDialog, openWaiting, takeKept } from './kept'
+import { forgetDialog, keepDialog, keepFiles, leaveDialog, openWaiting, takeKept } from './kept'
 
 const getGroup = vi.fn((): unknown => ({ isMember: true }))
-applyOperations({ getGroup } as unknown as Partial<Operations>)
+applyOperations({ getGroup, createRandomId: () => '77' } as unknown as Partial<Operations>)
 
 const written = (typed: object, more = {}) =>
   new Map([
@@ -54,4 +55,19 @@ test('what was written in a dialog whose code is missing waits for the next star
   keepDialog('note', { id: 2 }, written({ title: 'Door' }))
   forgetDialog('note')
   expect(await open()).toMatchObject([{ name: 'note', fields: { id: 1 } }])
+})
+
+test('a picked file comes back under its own name, also where the browser stores only its bytes', async () => {
+  const put = IDBObjectStore.prototype.put
+  const refuse = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    if (value.file) throw new DOMException('refused', 'UnknownError')
+    return put.call(this, value, key)
+  })
+  const plan = written({ plan: new File(['Dig'], 'plan.txt') })
+  expect(await keepFiles({}, plan)).toBe(true)
+  expect(keepDialog('task', {}, plan)).toBe(true)
+  const task = (await open()).find(({ name }) => name === 'task')
+  const { plan: file } = task!.written.get('form')!.typed as { plan: File }
+  expect([file.name, file.size]).toEqual(['plan.txt', 3])
+  refuse.mockRestore()
 })
