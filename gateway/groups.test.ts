@@ -177,6 +177,7 @@ describe('members', () => {
     expect(refusal(() => omid.call(rpc.JoinGroup({ token })))).toBe('INVALID_INVITE_TOKEN')
     ali.call(rpc.EditGroupShortName({ groupPeer: group.groupPeer, shortName: 'the_office' }))
     expect(refusal(() => ali.call(people.EditNickName({ nickname: 'The_Office' })))).toBe('NICKNAME_BUSY')
+    expect(refusal(() => omid.call(messages.HistoryCount({ peer: group.peer })))).toBe('done')
     omid.call(rpc.JoinGroup({ token: 'the_office' }))
     ali.call(rpc.BlockMember({ groupPeer: group.groupPeer, user: omid.userPeer }))
     expect(refusal(() => omid.call(rpc.JoinGroup({ token: 'the_office' })))).toBe('USER_IS_BANNED')

@@ -450,11 +450,12 @@ test('items are found by what they say, also those that an older version has sto
 test('one person gives a message only so many reactions', () => {
   const said = text(sara.peer, 'hello')
   ali.call(said)
-  const react = (who: Account, n: number) =>
-    rpc.MessageSetReaction({ peer: who === ali ? sara.peer : ali.peer, rid: said.rid, code: `👍${n}` })
-  const given = Array.from({ length: 100 }, (_, n) => refusal(() => sara.call(react(sara, n)))).filter((answer) => answer === 'done')
+  const react = (who: Account, code: string) => rpc.MessageSetReaction({ peer: who === ali ? sara.peer : ali.peer, rid: said.rid, code })
+  const given = Array.from({ length: 100 }, (_, n) => refusal(() => sara.call(react(sara, `👍${n}`)))).filter((answer) => answer === 'done')
   expect(given).toHaveLength(60)
-  expect(refusal(() => ali.call(react(ali, 1)))).toBe('done')
+  expect(refusal(() => ali.call(react(ali, '👍1')))).toBe('done')
+  for (const code of ['', 'x'.repeat(33)]) expect(refusal(() => ali.call(react(ali, code)))).toBe('REACTION_INVALID')
+  expect(page(sara, ali.peer).history[0]?.reactions).toHaveLength(60)
 })
 
 test('whoever wants messages from contacts only gets none from others, until she has written to them', () => {
