@@ -62,6 +62,7 @@ export function useMessagesScroll(
     const unread = indexOf(unreadId)
     return unread < 0 ? newestWindow(messages) : windowAround(messages, unread)
   })
+  if (view.from === Number.NEGATIVE_INFINITY && messages[0]?.state !== 'pending') setView(newestWindow(messages))
   const range = rangeOf(messages, view)
   const [isAtEnd, setAtEnd] = useState(true)
   const [marked, setMarked] = useState<string | null>(null)

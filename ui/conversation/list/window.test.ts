@@ -24,6 +24,10 @@ describe('the drawn part of a long list', () => {
     expect(rangeOf([...messages(50, -50), ...all], window)).toEqual([10_010, 10_050])
   })
 
+  test('a first message that is sent stays in it, though the service dates it earlier', () => {
+    expect(rangeOf([{ sortDate: 6 }], newestWindow([{ sortDate: 7, state: 'pending' }]))).toEqual([0, 1])
+  })
+
   test('a way to the top and back never draws more than 300 and leaves nothing out', () => {
     let window = newestWindow(all)
     const seen = new Set<number>()

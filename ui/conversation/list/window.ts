@@ -2,6 +2,7 @@
 interface Dated {
   /** Seconds. */
   sortDate: number
+  state?: string
 }
 
 /**
@@ -43,10 +44,12 @@ export function rangeOf(messages: readonly Dated[], { from, to }: ListWindow): [
   return [indexOfDate(messages, from), end]
 }
 
-export const newestWindow = (messages: readonly Dated[]): ListWindow => ({
-  from: at(messages, messages.length - FIRST_ROWS),
-  to: Number.POSITIVE_INFINITY,
-})
+export function newestWindow(messages: readonly Dated[]): ListWindow {
+  // An own message gets its date when it is sent. Until then a list that begins with one has no beginning: it would drop out, and be drawn
+  // anew under somebody's hands.
+  const isUndated = messages.length <= FIRST_ROWS && messages[0]?.state === 'pending'
+  return { from: isUndated ? Number.NEGATIVE_INFINITY : at(messages, messages.length - FIRST_ROWS), to: Number.POSITIVE_INFINITY }
+}
 
 export const windowAround = (messages: readonly Dated[], index: number): ListWindow => ({
   from: at(messages, index - AROUND),
