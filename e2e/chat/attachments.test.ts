@@ -83,23 +83,25 @@ test('what was picked is there again after the page was gone, and each file arri
   await sara.getByTestId('attachment-input').setInputFiles(names.map((name) => file(name)))
   await sara.getByTestId('attachment-caption').fill('all of it')
   const send = sara.getByTestId('attachment-send')
+  const arrived = async () => (await daniel.getByTestId('message-list').innerText()).match(/once-\d/g) ?? []
   let left = names.length + 1
-  const arrived = async () => {
-    if (await send.isVisible()) {
-      const waiting = await sara.getByTestId('attachment-item').count()
-      // The page is gone in the moment in which they are sent: once for each number of them, or a slow machine would never come to the end.
-      const isGoing = waiting < left
+  while ((await arrived()).length < names.length) {
+    const waiting = (await send.isVisible()) ? await sara.getByTestId('attachment-item').count() : 0
+    if (waiting === 0) continue
+    // The page is gone in the moment in which they are sent: once for each number of them, or a slow machine would never come to the end.
+    if (waiting < left) {
       left = waiting
-      const loaded = isGoing && sara.waitForEvent('load')
-      await send.evaluate((button, isGoing) => {
-        ;(button as HTMLElement).click()
-        if (isGoing) location.reload()
-      }, isGoing)
-      await loaded
+      const sendAndGo = (button: HTMLElement) => {
+        button.click()
+        location.reload()
+      }
+      await Promise.all([sara.waitForEvent('load'), send.evaluate(sendAndGo)])
+    } else {
+      await send.click()
+      await isGone(sara, 'attachment-modal')
     }
-    return (await daniel.getByTestId('message-list').innerText()).match(/once-\d/g)
   }
-  await expect.poll(arrived).toEqual(['once-1', 'once-2', 'once-3'])
+  expect(await arrived()).toEqual(['once-1', 'once-2', 'once-3'])
   await isGone(sara, 'attachment-modal')
 })
 
