@@ -4,6 +4,9 @@ import { logIn, type Program, startProgram } from '../program'
 
 // The page starts, and a person gets on with it, also where the line or the browser doesn't play along.
 
+/** In WebKit the page begins before a test can refuse it anything. */
+const isUnstoppable = process.env.ENGINE === 'webkit'
+
 let program: Program
 beforeAll(async () => {
   program = await startProgram()
@@ -40,8 +43,7 @@ test('on its first day the page opens without a network, and what an address ask
   await page.context().close()
 })
 
-// In WebKit the page begins before a test can refuse it anything.
-test.skipIf(process.env.ENGINE === 'webkit')('a browser that refuses storage says so, and people can log in all the same', async () => {
+test.skipIf(isUnstoppable)('a browser that refuses storage says so, and people can log in all the same', async () => {
   const page = await program.open({ serviceWorkers: 'block' })
   await page.addInitScript(() =>
     Object.defineProperty(window, 'localStorage', {
@@ -71,12 +73,14 @@ test('in a folder of a shared host it refuses to run, and deletes nothing that o
   await page.context().close()
 })
 
-test('a start that the line has broken off is made anew by itself', async () => {
+test.skipIf(isUnstoppable)('a start that the line has broken off is made anew by itself', async () => {
   const page = await program.open({ serviceWorkers: 'block' })
   let isBroken = true
   await page.route('**/assets/start-*.js', (route) => (isBroken ? route.abort() : route.continue()))
+  // What the page asks once it has noticed.
+  const isNoticed = page.waitForRequest((request) => request.url() === program.url && !request.isNavigationRequest())
   await page.reload()
-  await page.waitForTimeout(500)
+  await isNoticed
   isBroken = false
   // The number can be typed before; the program brings the flag.
   await page.getByTestId('country-select').locator('img').waitFor()
