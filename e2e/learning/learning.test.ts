@@ -162,7 +162,7 @@ test('an exam is taken once, on whichever device, and what comes after it was ha
 test('whoever is taken out of an exam is told so, and hands in all that he answered after an invitation', async () => {
   const question = { q_type: 0, title: 'Who?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
   const questions = ['q1', 'q2'].map((id) => ({ ...question, id }))
-  const { gid, teacher, student } = await openGroup('EXAM', 'An exam with a break', { questions })
+  const { gid, teacher, student } = await openGroup('EXAM', 'An exam that is broken off', { questions })
   const { groupPeer } = teacher.group(gid)
   await daniel.getByTestId('exam-start-button').click()
   await daniel.getByTestId('exam-answer').fill('The architect')

@@ -104,7 +104,7 @@ test.each([
   await page.evaluate((language) => localStorage.setItem('prefs_language', language), language)
   await page.reload()
   if (part === 'engine') await logIn(page, '9121111111')
-  const isPart = (url: URL) => url.pathname.includes(`/assets/${part}-`)
+  const isPart = (url: URL) => url.pathname.startsWith(`/assets/${part}-`) && url.pathname.endsWith('.js')
   await page.route(isPart, (route) => part === 'first-paint' && route.abort())
   await page.reload({ waitUntil: 'commit' })
   // It comes after half a minute.
