@@ -77,7 +77,8 @@ test('a request from last year is approved with all its answers, though the form
   await sara.getByTestId('form-filler').getByLabel('Remark').fill('Lazy, say no')
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success-ok').click()
-  await expect.poll(stored).toEqual({ ...answers, remark: 'Lazy, say no' })
+  // It says so once the service has it.
+  expect(stored()).toEqual({ ...answers, remark: 'Lazy, say no' })
 
   await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
   await sara.getByTestId('form-exportCsv').click()

@@ -110,5 +110,6 @@ test('in a form it is sent with the answers', async () => {
   expect(filesFor('0912 222 2222', form)).toBe(0)
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success-ok').click()
-  await expect.poll(() => filesFor('0912 222 2222', form)).toBe(1)
+  // It says so once the service has it.
+  expect(filesFor('0912 222 2222', form)).toBe(1)
 })
