@@ -98,7 +98,7 @@ test('the program starts also where the line has lost the first script of the pa
 test.each([
   ['first-paint', 'fa', 'تلاش دوباره'],
   ['start', 'en', 'Try again'],
-  ['engine', 'en', 'Try again'],
+  ['engine', 'fa', 'تلاش دوباره'],
 ])('where %s never comes, the page says so and offers to try again', async (part, language, again) => {
   const page = await program.open({ serviceWorkers: 'block' })
   await page.evaluate((language) => localStorage.setItem('prefs_language', language), language)
