@@ -105,11 +105,13 @@ test.each([
   await page.reload()
   if (part === 'engine') await logIn(page, '9121111111')
   const isPart = (url: URL) => url.pathname.startsWith(`/assets/${part}-`) && url.pathname.endsWith('.js')
-  await page.route(isPart, (route) => part === 'first-paint' && route.abort())
+  let isStalled = true
+  await page.route(isPart, (route) => (isStalled ? part === 'first-paint' && route.abort() : route.continue()))
   await page.reload({ waitUntil: 'commit' })
   // It comes after half a minute.
   await page.getByRole('link', { name: again }).waitFor()
-  await page.unroute(isPart)
+  // What was asked for before still doesn't come: the link alone leads on.
+  isStalled = false
   await page.getByRole('link', { name: again }).click()
   await page
     .getByTestId(part === 'engine' ? 'recent-item' : 'country-select')
