@@ -143,8 +143,6 @@ export class Call implements BusListener, DeviceHost {
       case 'AdvertiseMaster':
         return this.meetMaster(device, signal.iceServers)
       case 'Offer':
-        this.device(device).introduce(signal.ownPeerSettings)
-        return this.device(device).take(signal)
       case 'Answer':
       case 'Candidate':
         return this.device(device).take(signal)
@@ -180,7 +178,6 @@ export class Call implements BusListener, DeviceHost {
       case 'EnableConnection':
         return this.device(signal.device).enable()
       case 'NeedOffer':
-        this.device(signal.device).introduce(signal.peerSettings)
         return this.device(signal.device).take(signal)
       case 'CloseSession':
         return this.device(signal.device).closeSession(signal.sessionId)

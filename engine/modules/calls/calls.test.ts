@@ -3,9 +3,21 @@ import { type Gateway, startGateway } from '../../../gateway'
 import { groupPeer, userPeer } from '../../model/peer'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
-import { DoCall, EnableConnection, Offer, PostToEventBus } from '../../schema'
+import {
+  AdvertiseSelf,
+  DoCall,
+  EnableConnection,
+  GetCallInfo,
+  JoinCall,
+  JoinEventBus,
+  KeepAliveEventBus,
+  Offer,
+  PeerSettings,
+  PostToEventBus,
+  type WebRtcSignalUnion,
+} from '../../schema'
 import type { Of } from '../../schema/codec'
-import { writeSignal } from '../../schema/signals'
+import { readSignal, writeSignal } from '../../schema/signals'
 import type { EventBusDeviceConnected } from '../../schema/updates'
 import { TestEngine } from '../test-engine'
 import type { CallMedia, MediaConnection } from './media'
@@ -108,6 +120,11 @@ async function login(phone: string): Promise<Person> {
   return person
 }
 
+interface BusMessage {
+  readonly senderDeviceId: bigint
+  readonly message: Uint8Array
+}
+
 let sara: Person
 let daniel: Person
 
@@ -199,6 +216,42 @@ describe('calls', () => {
     await clock.pass(1000)
     expect(everybody.map(({ media }) => media.played.size)).toEqual([1, 0, 1])
     expect(everybody.map((person) => stateFor(person, id))).toEqual(['IN_PROGRESS', 'ENDED', 'IN_PROGRESS'])
+  })
+
+  test('who has left the call of a group is no longer listened to', async () => {
+    const listener = gateway.account('09123333333')
+    const { groups } = sara.engine.modules
+    const gid = await sara.engine.wait(groups.createGroup('تیم', [daniel.engine.modules.auth.myUid, listener.id], 'GROUP'))
+    const callId = await sara.engine.wait(callsOf(sara).doCall(groupPeer(gid)))
+    await clock.pass(1000)
+    callsOf(daniel).answerCall(callId)
+    await clock.pass(1000)
+    /** What was said to her on the bus, and by whom. */
+    const heard = () => listener.updates.splice(0).flatMap((one) => (one.$ === 'EventBusMessage' ? [one as unknown as BusMessage] : []))
+    const id = listener.call(GetCallInfo({ callId })).eventBusId!
+    const join = () => listener.call(JoinEventBus({ id, timeout: 18_000n }))
+    const say = (signal: WebRtcSignalUnion, ...destinations: bigint[]) =>
+      listener.call(PostToEventBus({ id, destinations, message: writeSignal(signal) }))
+    const peerSettings = PeerSettings({ canPreConnect: true })
+
+    // With a program of her own she talks to both, and hangs up.
+    join()
+    say(AdvertiseSelf({ peerSettings }), heard()[0]!.senderDeviceId)
+    listener.call(JoinCall({ callId }))
+    await clock.pass(1000)
+    const devices = [
+      ...new Set(heard().flatMap(({ senderDeviceId, message }) => (readSignal(message).$ === 'Offer' ? [senderDeviceId] : []))),
+    ]
+    expect([devices.length, TestMedia.connections.length]).toEqual([2, 4])
+    listener.call(KeepAliveEventBus({ id, timeout: 1n }))
+    await clock.pass(1000)
+
+    // Then that program comes back without answering, and offers both a connection.
+    join()
+    say(Offer({ sessionId: 1n, sdp: 'v=0', ownPeerSettings: peerSettings }), ...devices)
+    await clock.pass(1000)
+    expect(TestMedia.connections.map(({ connectionState }) => connectionState)).toEqual(['new', 'new', 'closed', 'closed'])
+    expect([sara, daniel].map((person) => stateFor(person, callId))).toEqual(['IN_PROGRESS', 'IN_PROGRESS'])
   })
 
   test('a call that is turned down ends on both sides', async () => {

@@ -4,7 +4,7 @@ import type { MediaConnection } from './media'
 import { preferIsac } from './sdp'
 
 /** What this client tells others of itself. */
-export const OWN_SETTINGS = PeerSettings({ is3DESSupported: false, isMobile: false, canBeAudioRelay: false, canPreConnect: true })
+export const OWN_SETTINGS = PeerSettings({ is3DESSupported: false, isMobile: false, canBeAudioRelay: false, canPreConnect: false })
 
 /** What the two ends of a session say to each other, and the coordinator's word that this end begins. */
 export type SessionSignal = NeedOffer | Offer | Answer | Candidate

@@ -1,4 +1,4 @@
-import type { Answer, Candidate, ICEServer, NegotinationSuccessful, Offer, OnRenegotiationNeeded, PeerSettings } from '../../schema'
+import type { Answer, Candidate, ICEServer, NegotinationSuccessful, Offer, OnRenegotiationNeeded } from '../../schema'
 import * as api from '../../schema'
 import type { CallMedia } from './media'
 import { PeerConnection, type SessionSignal } from './peer-connection'
@@ -20,7 +20,6 @@ export interface DeviceHost {
 /** Another device in the call, and the connection to it: one session at a time, as the coordinator says. */
 export class RemoteDevice {
   private isEnabled = false
-  private settings: PeerSettings | null = null
   private hasAudio = true
   private hasVideo = true
   private connection: PeerConnection | null = null
@@ -51,11 +50,6 @@ export class RemoteDevice {
     this.showTracks()
   }
 
-  /** Only the first word counts. */
-  introduce(settings: PeerSettings | undefined): void {
-    this.settings ??= settings ?? api.PeerSettings({})
-  }
-
   setMediaFlags(hasAudio: boolean, hasVideo: boolean): void {
     this.hasAudio = hasAudio
     this.hasVideo = hasVideo
@@ -82,10 +76,10 @@ export class RemoteDevice {
     if (this.connection) this.host.tellMaster(api.OnRenegotiationNeeded({ device: this.id, sessionId: this.connection.sessionId }))
   }
 
-  /** Goes on when something it waited for is there. */
+  /** Goes on when something it waited for is there. Nobody gets the own voice before the coordinator has let him in. */
   proceed(): void {
     const { ownStream, iceServers, media } = this.host
-    if (!ownStream || !iceServers || !(this.isEnabled || this.settings?.canPreConnect)) return
+    if (!ownStream || !iceServers || !this.isEnabled) return
     const [next] = this.waiting.keys()
     if (next === undefined) return
     this.connection ??= this.connect(next, media.connect(iceServers), ownStream)
