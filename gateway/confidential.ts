@@ -1,4 +1,4 @@
-import { WITHHELD } from '../api/items'
+import { SAID, WITHHELD } from '../api/items'
 import { flag } from '../api/read'
 import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
 import { ChatDropCache, MessageContentChanged, MessageExtChanged, ReactionsUpdate } from '../engine/schema/updates'
@@ -25,6 +25,7 @@ const KEPT = new Set([
   ...['num', 'is_confidential', '_status', 'admin_accepted', '_progress', '_weight', '_start_date', '_due_date', '_related_task_id'],
   ...['_relationship_type', '_time_relationship_type', '_time_relationship_duration', '_time_relationship_estimate'],
 ])
+export const SAID_KINDS = listed([...SAID].flatMap((kind) => kind ?? []))
 /** A discussion may have threads of its own. */
 const DEEPEST = 10
 
@@ -120,14 +121,15 @@ function tellAnew(service: Service, key: string, news: readonly News[]): void {
   }
 }
 
-/** A message and all that belongs to it. */
-const branchOf = (service: Service, { chat, rid }: MessageRow): MessageRow[] =>
+/** A message and all that belongs to it. With `isTalk` that is what was said, sent and noted there, and no other items. */
+export const branchOf = (service: Service, { chat, rid }: Pick<MessageRow, 'chat' | 'rid'>, isTalk = false): MessageRow[] =>
   service.store.all<MessageRow>(
     // In this order of tables each step follows the index.
-    `WITH RECURSIVE branch (id) AS (SELECT ?2 UNION SELECT child.rid FROM branch CROSS JOIN messages child ON child.chat = ?1 AND child.parent = id)
+    `WITH RECURSIVE branch (id) AS (
+       SELECT ?2 UNION SELECT child.rid FROM branch CROSS JOIN messages child ON child.chat = ?1 AND child.parent = id
+       AND (NOT ?3 OR child.data_type IS NULL OR child.data_type IN (SELECT value FROM json_each(?4))))
      SELECT messages.* FROM branch CROSS JOIN messages ON chat = ?1 AND rid = id WHERE is_deleted = 0`,
-    chat,
-    rid,
+    ...[chat, rid, isTalk, SAID_KINDS],
   )
 
 /** After a task was changed: those who read it for the first time, or for the last, get what belongs to it. */

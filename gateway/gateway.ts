@@ -3,6 +3,7 @@ import path from 'node:path'
 import { type Account, openAccount } from './account'
 import { Calls } from './calls'
 import { serveConsoleText } from './console-texts'
+import { clearLeftBehind } from './deletion'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
 import { storedKeys, takeOverKeys } from './keys'
@@ -144,6 +145,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     throw error
   })
   address = transport.url.replace(/\/$/, '')
+  clearLeftBehind(service)
   if (options.seed && !store.get("SELECT 1 FROM meta WHERE key = 'seeded'")) {
     store.transaction(() => {
       const cast = seedSmall(service)
@@ -151,8 +153,9 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
       else if (typeof options.seed === 'function') options.seed(cast)
       store.run("INSERT INTO meta (key, value) VALUES ('seeded', 'true')")
     })
-    service.outbox.parcels = []
   }
+  // Nobody is connected yet.
+  service.outbox.parcels = []
   let ending: Promise<void> | undefined
   const end = async () => {
     clearInterval(timer)

@@ -135,6 +135,18 @@ export function audienceOf(service: Service, row: MessageRow): number[] {
   return peopleIn(service, row.chat).filter((user) => some.has(user))
 }
 
+/** The messages by those who see them, so that one update tells of many. */
+export function byAudience(service: Service, rows: readonly MessageRow[]): Iterable<{ people: number[]; some: MessageRow[] }> {
+  const found = new Map<string, { people: number[]; some: MessageRow[] }>()
+  for (const row of rows) {
+    const people = audienceOf(service, row).filter((user) => row.chat[0] === 'g' || !isGoneFor(service, row, user))
+    const entry = found.get(people.join()) ?? { people, some: [] }
+    found.set(people.join(), entry)
+    entry.some.push(row)
+  }
+  return found.values()
+}
+
 /** Whether somebody may read a message now; cheaper than listing all who may. */
 function isReadBy(service: Service, { chat, audience, sender, receiver }: MessageRow, reader: number): boolean {
   if (chat[0] !== 'g') return sidesOf(chat).includes(reader)

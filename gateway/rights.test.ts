@@ -95,8 +95,8 @@ const CELLS: Record<string, Record<string, [add: string, publish: string, change
   FINANCE: { transaction: ['Aom', 'Aom', 'Ao', 'Ao'], admin_source: ['A', 'A', 'A', 'A'], admin_tag: ['A', 'A', 'A', 'A'] },
   WORKGROUP: {
     task: ['Aom', 'Aom', 'Aom', 'Aom'],
-    transaction: ['Aom', 'Aom', 'Aom', 'Aom'],
-    time_track: ['Aom', 'Aom', 'Aom', 'Aom'],
+    transaction: ['Aom', 'Aom', 'Ao', 'Ao'],
+    time_track: ['Aom', 'Aom', 'Ao', 'Ao'],
     longpost: ['Aom', 'Aom', 'o', 'Ao'],
   },
   MEETING: {
@@ -608,6 +608,23 @@ describe('single fields', () => {
     const peer = make(type, { [key]: typeof rules === 'object' ? JSON.stringify(rules) : rules })
     expect(isDone(() => add('m', peer, kind, { x: 1 }))).toBe(isTaken)
     add('A', peer, kind, { x: 1 })
+  })
+
+  test.each<[WireGroupType, string]>([
+    ['PROJECT', 'task'],
+    ['FINANCE', 'transaction'],
+  ])('%s: whoever was given a %s changes and archives it, but does not delete it', (type, kind) => {
+    const peer = make(type)
+    const data = { _status: 'DOING', amount: '1', member_user_ids: [people.m!.id] }
+    const rid = add('A', peer, kind, data)
+    const { m } = people as { m: Account }
+    expect([
+      isDone(() => edit('m', peer, rid, kind, { ...data, _status: 'DONE', amount: '2' })),
+      isDone(() => m.call(rpc.ArchiveMessage({ peer, rids: [rid] }))),
+      isDone(() => m.call(rpc.UnarchiveMessage({ peer, rids: [rid] }))),
+      isDone(() => people.o!.call(rpc.ArchiveMessage({ peer, rids: [rid] }))),
+      isDone(() => m.call(rpc.DeleteMessage({ peer, rids: [rid] }))),
+    ]).toEqual([true, true, true, false, false])
   })
 
   test('a greeting does not turn into a lesson', () => {

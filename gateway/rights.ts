@@ -48,6 +48,8 @@ interface Rights {
   change: Rule
   /** Where nothing is said, whoever may change it. */
   remove?: Rule
+  /** It can be taken out again, unlike what was deleted. Where nothing is said, whoever may delete it. */
+  archive?: Rule
   /** What becomes of a field that somebody other than an administrator writes. Fields "admin_…" always stay as they were. */
   settle?: Settled
   /** What the service itself writes into an item of somebody other than an administrator. */
@@ -95,6 +97,7 @@ const said: Rights = {
 
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }
+const own: Rights = { create: everybody, change: any(admins, author) }
 
 /** What a form, exam or survey asks of its members. Forms and exams take so many answers of each, a survey so many in all. */
 const mayAnswer =
@@ -275,16 +278,24 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
       create: any(admins, ({ group }) => allows(group, 'meta-project-member-can-create-task')),
       // Moving one card may move its neighbours.
       change: any(admins, hasPart, ({ group }) => allows(group, 'meta-project-member-can-reorder-task')),
-      remove: any(admins, hasPart),
+      remove: any(admins, author),
+      archive: any(admins, hasPart),
       settle: settleTask,
     },
   },
   FINANCE: {
     admin_source: led,
     admin_tag: led,
-    transaction: { create: everybody, change: any(admins, author, named('member_user_ids')) },
+    // Whoever was paid must not make that vanish.
+    transaction: {
+      create: everybody,
+      change: any(admins, author, named('member_user_ids')),
+      remove: any(admins, author),
+      archive: any(admins, author, named('member_user_ids')),
+    },
   },
-  WORKGROUP: { task: shared, transaction: shared, time_track: shared },
+  // Wages are paid by these two.
+  WORKGROUP: { task: shared, transaction: own, time_track: own },
   MEETING: {
     admin_meeting: {
       create: speakers,
@@ -341,7 +352,7 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
     exam: led,
     survey: led,
     form: led,
-    profile_info: { create: everybody, change: any(admins, author) },
+    profile_info: own,
   },
   FORUM: { section: led, subject: led },
   SHOWCASE: { admin_showcase: led, admin_row: led, admin_row_item: led },
@@ -361,7 +372,7 @@ export interface Place {
   readonly member: MemberRow
 }
 
-const isFileOfAnswer = (ext: MapValue | undefined): boolean => ext?.items.some(({ key }) => key === 'attachment') ?? false
+export const isFileOfAnswer = (ext: MapValue | undefined): boolean => ext?.items.some(({ key }) => key === 'attachment') ?? false
 
 /** Also what an administrator answers to a form, exam or survey isn't for everybody, nor are the files in it. */
 export const isAnswer = (content: MessageContentUnion, ext: MapValue | undefined): boolean =>
@@ -433,11 +444,12 @@ function isSettled(service: Service, place: Place, { chat, rid, parent, ext }: M
   return !mayChange(service, place, item) || (isAnswered && isHandedIn(data) && place.member.is_admin !== 1)
 }
 
-export function mayRemove(service: Service, place: Place, row: MessageRow): boolean {
+export function mayRemove(service: Service, place: Place, row: MessageRow, isArchiving = false): boolean {
   const { asked, rights } = askedOn(service, place, row)
   if (admins(asked)) return true
+  const { change, remove = change, archive = remove } = rights
   return row.kind === 'json'
-    ? !place.member.is_guest && (rights.remove ?? rights.change)(asked)
+    ? !place.member.is_guest && (isArchiving ? archive : remove)(asked)
     : author(asked) && !isSettled(service, place, row)
 }
 

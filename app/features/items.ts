@@ -11,7 +11,7 @@ import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { MessageRow } from '../messages/message'
-import { commentsGoingWith } from '../messages/threads'
+import { removableUnder } from '../messages/threads'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
@@ -314,7 +314,7 @@ export async function removeItems(peer: UiPeer, rids: readonly string[]): Promis
 }
 
 async function removeWithComments(peer: UiPeer, rids: readonly string[]): Promise<void> {
-  const commentsOn = async (items: readonly string[]) => (await Promise.all(items.map((rid) => commentsGoingWith(peer, rid)))).flat()
+  const commentsOn = async (items: readonly string[]) => (await Promise.all(items.map((rid) => removableUnder(peer, rid)))).flat()
   // A page that goes has no time to look for comments.
   const leave = () => Api.deleteMessage(peer, rids, true)
   globalThis.addEventListener?.('pagehide', leave)

@@ -6,9 +6,12 @@ import { decodeExt, type MessageRow, type UiExt, type UiMessage } from './messag
 /** A file that an item shows among its fields, such as an answer in a form. It is sent under the item, and is no comment on it. */
 export const isPart = (ext: UiExt | null | undefined): boolean => ext?.attachment === 'file'
 
+/** A line of the service, such as who changed what in an item. */
+export const isNote = ({ content }: Pick<UiMessage, 'content'>): boolean => content.content.startsWith('service')
+
 /** Whether somebody says this. Items, notes of their changes and the files that belong to them are no talk: they count nowhere. */
 export const isTalk = ({ content, ext }: Pick<UiMessage, 'content' | 'ext'>): boolean =>
-  !content.content.startsWith('service') && (content.content !== 'json' || SAID.has(content.dataType)) && !isPart(ext)
+  !isNote({ content }) && (content.content !== 'json' || SAID.has(content.dataType)) && !isPart(ext)
 
 /** The same of a message as it is stored. */
 export const isTalkRow = ({ message, ext }: Pick<MessageRow, 'message' | 'ext'>): boolean =>

@@ -4,12 +4,12 @@ import { applyOperations, type Operations } from '../../api'
 import { groupPeer } from '../peers/peer'
 import { MessagesDB } from './database'
 import type { MessageRow } from './message'
-import { commentsGoingWith } from './threads'
+import { removableUnder } from './threads'
 
 test.each([
-  ['all that was said under it, where somebody leads the group', true, ['2', '3']],
+  ['all that was written under it, where somebody leads the group', true, ['2', '3', '6']],
   ['the own words, where he may not delete those of others', false, ['2']],
-])('with an item goes %s', async (_, canEditAdmins, going) => {
+])('with an item is named %s', async (_, canEditAdmins, going) => {
   applyOperations({ getUid: () => 1, getUser: () => null, getGroup: () => ({ canEditAdmins }) } as unknown as Partial<Operations>)
   const peer = groupPeer(5)
   const row = (rid: string, senderUid: number, more: Partial<MessageRow> = {}) =>
@@ -19,6 +19,7 @@ test.each([
       ...more,
     }) as MessageRow
   const note = { message: { header: 4, rawJson: '{"dataType":"task","data":{}}' } } as unknown as Partial<MessageRow>
-  await MessagesDB(peer.key).addMessages([row('2', 1), row('3', 2), row('4', 1, note), row('5', 2, { parentId: '9' })])
-  expect(await commentsGoingWith(peer, '1')).toEqual(going)
+  const change = { message: { header: 2, text: '', ext: { header: 25, who: 2, where: '1' } } } as unknown as Partial<MessageRow>
+  await MessagesDB(peer.key).addMessages([row('2', 1), row('3', 2), row('4', 1, note), row('5', 2, { parentId: '9' }), row('6', 2, change)])
+  expect(await removableUnder(peer, '1')).toEqual(going)
 })

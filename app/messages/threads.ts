@@ -5,7 +5,7 @@ import { follow, followEach, type Store, useStore } from '../state'
 import { MessagesDB } from './database'
 import { followMessages } from './follow'
 import type { MessageRow } from './message'
-import { isTalk, isTalkRow } from './talk'
+import { isNote, isTalk, isTalkRow } from './talk'
 
 export interface ThreadCount {
   messages: number
@@ -54,11 +54,18 @@ export const threadCount = followDiscussed(
   NONE,
 )
 
-/** What goes with an item that is deleted: all that was said under it, or the own words where somebody may not delete those of others. */
-export async function commentsGoingWith(peer: UiPeer, item: string): Promise<readonly string[]> {
-  const said = (await MessagesDB(peer.key).getThread(item)).filter(isTalk)
+/** How much was said under an item. All of it goes when the item is deleted. */
+export const countComments = async (peer: UiPeer, item: string): Promise<number> =>
+  (await MessagesDB(peer.key).getThread(item)).filter(isTalk).length
+
+/**
+ * What is named when an item is deleted, since not every service takes along what lies under it: what was said there and the notes of its
+ * changes, or only the own ones where somebody may not delete those of others.
+ */
+export async function removableUnder(peer: UiPeer, item: string): Promise<readonly string[]> {
+  const written = (await MessagesDB(peer.key).getThread(item)).filter((message) => isTalk(message) || isNote(message))
   const isLeader = Api.getGroup(peer.id)?.canEditAdmins
-  return said.filter(({ sender }) => isLeader || sender.peer.id === Api.getUid()).map(({ rid }) => rid)
+  return written.filter(({ sender }) => isLeader || sender.peer.id === Api.getUid()).map(({ rid }) => rid)
 }
 
 /** What was written under an item of a group: for the numbers on its card. */

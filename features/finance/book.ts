@@ -170,5 +170,9 @@ export const removeEntry = (peer: UiPeer, rid: string): void => void items.remov
 export const canEditTransaction = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>
   group.isMember && (group.canEditAdmins || [senderId, memberId].includes(Api.getUid()))
 
+/** Whoever was paid may correct a transaction, but not make it vanish. */
+export const canDeleteTransaction = ({ senderId }: Transaction, group: JsGroup): boolean =>
+  group.isMember && (group.canEditAdmins || senderId === Api.getUid())
+
 /** Whose transaction it is. */
 export const personOf = ({ senderId, memberId }: Transaction): number => memberId ?? senderId

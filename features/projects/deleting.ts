@@ -1,6 +1,6 @@
 import { featureState } from '../../app/features/group-items'
 import { removeItems } from '../../app/features/items'
-import { commentsGoingWith } from '../../app/messages/threads'
+import { countComments } from '../../app/messages/threads'
 import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import type { ProjectState, ProjectTask } from './model'
@@ -13,7 +13,7 @@ const tasksOf = (peer: UiPeer): readonly ProjectTask[] => featureState<ProjectSt
 
 /** Says whether the task was deleted. */
 export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
-  const comments = (await commentsGoingWith(peer, rid)).length
+  const comments = await countComments(peer, rid)
   const followers = tasksOf(peer).filter(({ relatedTaskId }) => relatedTaskId === rid).length
   const isSure = await ask('modals.confirm.deleteTask', {
     effects: [

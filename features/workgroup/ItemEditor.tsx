@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../api'
 import type { ItemBase } from '../../app/features/item-rows'
 import { ask } from '../../app/modals'
 import { useGroup } from '../../app/peers/live'
@@ -13,6 +14,10 @@ import { typedWords, work } from './items'
 export const itemOf = <Item extends ItemBase>(items: readonly Item[] | undefined, rid: string | undefined): Item | undefined =>
   rid === undefined ? undefined : items?.find((item) => item.rid === rid)
 
+/** Payments and working hours are changed by whoever wrote them and by administrators. */
+export const isOwn = (item: ItemBase | undefined, group: JsGroup | null): boolean =>
+  !item || item.senderId === Api.getUid() || !!group?.canEditAdmins
+
 /** The dialog around the fields of a task, transaction or working time. */
 export function ItemEditor({
   isOpen,
@@ -22,6 +27,7 @@ export function ItemEditor({
   items,
   texts,
   canDelete,
+  isReadOnly = false,
   hasChanges,
   onSubmit,
   testId,
@@ -36,6 +42,8 @@ export function ItemEditor({
   /** The message ids "….modalTitle.add" and "….modalTitle.update" name the dialog. */
   texts: string
   canDelete?: boolean
+  /** Somebody else's item, which can only be looked at. */
+  isReadOnly?: boolean
   hasChanges: boolean
   onSubmit: () => void
   testId: string
@@ -58,10 +66,11 @@ export function ItemEditor({
       hasChanges={hasChanges}
       width="xs"
       titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
-      onSubmit={isMember ? onSubmit : undefined}
+      onSubmit={isMember && !isReadOnly ? onSubmit : undefined}
       testId={testId}
       foot={
-        isMember && (
+        isMember &&
+        !isReadOnly && (
           <>
             {rid && canDelete && (
               <Button color="error" className="me-auto" onPress={() => void remove()} data-testid={`${testId}-delete`}>

@@ -20,15 +20,16 @@ import { positionOf, tellMe } from '../changes'
 import { type Chat, isUnwanted, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom, tellNewReaders } from '../confidential'
 import { itemIn, jsonOf, readContent, saysNothingElse, summaryOf, withFields, writeContent, writtenField } from '../contents'
+import { deletionOf, goingWith, markDeleted, tellCounts, tellDeleted } from '../deletion'
 import { type GroupRow, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
 import { on, once } from '../handlers'
 import {
   answersFor,
   audienceOf,
+  byAudience,
   contentFor,
   EVERYBODY,
   findMessage,
-  isGoneFor,
   isPersonal,
   type MessageRow,
   messageUpdate,
@@ -46,7 +47,7 @@ import {
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
 import { admitChange, admitNew, isAmongAdmins, isAnswer, isWork, mayChange, mayPublish, mayRemove, type Place } from '../rights'
-import { type Context, refuse, type Service } from '../service'
+import { type Context, refuse } from '../service'
 import { listed } from '../store'
 
 /** Kinds of items that are numbered within their group. */
@@ -272,46 +273,25 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
   const { service, store, me } = context
   const chat: Inside = request.peer.type === 'GROUP' ? ownChat(context, request.peer) : namedChat(context, request.peer)
   // Ids that aren't there are fine: a client also asks so for what it never sent.
-  const rows = visibles(context, chat, request.rids)
-  if (rows.length === 0) return Seq(positionOf(service, me))
+  const named = visibles(context, chat, request.rids)
+  if (named.length === 0) return Seq(positionOf(service, me))
   const place = placeIn(chat)
-  if (place && !rows.every((row) => mayRemove(service, place, row))) refuse('NO_PERMISSION')
+  if (place && !named.every((row) => mayRemove(service, place, row))) refuse('NO_PERMISSION')
 
   const isForAll = (row: MessageRow) => chat.group !== undefined || (row.sender === me && request.revoke === true)
+  const below = chat.group ? goingWith(service, chat.group, named) : []
+  const rows = [...named, ...below]
   for (const row of rows) {
-    if (isForAll(row)) store.run('UPDATE messages SET is_deleted = 1, text = ? WHERE chat = ? AND rid = ?', '', chat.key, row.rid)
+    if (isForAll(row)) markDeleted(service, row)
     else store.run('INSERT INTO hidden (chat, rid, user) VALUES (?, ?, ?)', chat.key, row.rid, me)
   }
-  const deleted = (some: MessageRow[]) => (reader: number) =>
-    update.MessageDelete({
-      peer: peerSeenBy(chat.key, reader),
-      rids: some.map((row) => BigInt(row.rid)),
-      dates: some.map((row) => BigInt(row.date)),
-    })
-  const position = ownIn(context, chat.key, [], deleted(rows))
-  // Whoever couldn't see a message hears nothing of its end.
-  for (const { people, some } of byAudience(service, rows.filter(isForAll))) {
-    const others = people.filter((user) => user !== me)
-    tellIn(service, chat.key, others, deleted(some))
-  }
-  // A device that hasn't loaded them takes its own person's for others', and counts them as unread no longer. The one that asks doesn't even
-  // know their dates then, and goes on counting them.
-  const newest = Math.max(...rows.map((row) => row.date))
-  for (const reader of new Set([me, ...rows.map((row) => row.sender)])) tellUnread(service, reader, chat.key, newest)
+  const position = ownIn(context, chat.key, [], deletionOf(chat.key, named))
+  // Whoever couldn't see a message hears nothing of its end. The asking device knows only what it has named itself.
+  tellDeleted(service, chat.key, named.filter(isForAll), me)
+  tellDeleted(service, chat.key, below)
+  tellCounts(service, chat.key, rows, [me])
   return Seq(position)
 })
-
-/** The messages by those who see them, so that one update tells of many. */
-function byAudience(service: Service, rows: readonly MessageRow[]): Iterable<{ people: number[]; some: MessageRow[] }> {
-  const found = new Map<string, { people: number[]; some: MessageRow[] }>()
-  for (const row of rows) {
-    const people = audienceOf(service, row).filter((user) => row.chat[0] === 'g' || !isGoneFor(service, row, user))
-    const entry = found.get(people.join()) ?? { people, some: [] }
-    found.set(people.join(), entry)
-    entry.some.push(row)
-  }
-  return found.values()
-}
 
 // ---- Archive, reactions, extensions -------------------------------------------------------------------------------------
 
@@ -322,7 +302,7 @@ function archive(context: Context, request: { peer: OutPeer; rids: readonly bigi
   const rows = visibles(context, chat, request.rids)
   const { service, store, me } = context
   // It is out of sight for everybody then.
-  if (!rows.every((row) => (place ? mayRemove(service, place, row) : row.sender === me))) refuse('NO_PERMISSION')
+  if (!rows.every((row) => (place ? mayRemove(service, place, row, true) : row.sender === me))) refuse('NO_PERMISSION')
   for (const { rid } of rows) store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, rid)
   for (const { people, some } of byAudience(service, rows)) {
     const rids = some.map(({ rid }) => BigInt(rid))

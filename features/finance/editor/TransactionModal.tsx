@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
 import type { MessageFilter } from '../../../app/chat/chat'
 import { ids } from '../../../app/features/fields'
-import { commentsGoingWith } from '../../../app/messages/threads'
+import { countComments } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -20,7 +20,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { addEntry, canEditTransaction, changeEntry, entryWords, removeEntry, useBook } from '../book'
+import { addEntry, canDeleteTransaction, canEditTransaction, changeEntry, entryWords, removeEntry, useBook } from '../book'
 import { entryOf, fieldsOf } from '../entry'
 import { TransactionFields } from './TransactionFields'
 
@@ -66,7 +66,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   }
   const remove = async () => {
     if (!transaction) return
-    const comments = (await commentsGoingWith(peer, transaction.rid)).length
+    const comments = await countComments(peer, transaction.rid)
     if (!(await ask('modals.confirm.deleteTransaction', { effects: [['comments', comments]] }))) return
     removeEntry(peer, transaction.rid)
     onClose()
@@ -84,18 +84,16 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       testId="transaction-modal"
       onSubmit={tab === 'transaction' && canEdit ? submit : undefined}
       foot={
-        tab === 'transaction' && (canEdit || (transaction && canEditTransaction(transaction, group))) ? (
+        tab === 'transaction' && canEdit ? (
           <>
-            {transaction && (
+            {transaction && canDeleteTransaction(transaction, group) && (
               <Button color="error" className="me-auto" onPress={() => void remove()} data-testid="transaction-delete">
                 {named('button.delete')}
               </Button>
             )}
-            {canEdit && (
-              <Button type="submit" variant="contained" disabled={transaction !== null && !draft.hasChanges} data-testid="transaction-save">
-                {text('button.save')}
-              </Button>
-            )}
+            <Button type="submit" variant="contained" disabled={transaction !== null && !draft.hasChanges} data-testid="transaction-save">
+              {text('button.save')}
+            </Button>
           </>
         ) : null
       }

@@ -5,7 +5,7 @@ import { markSeen } from '../../../app/chat/seen'
 import { removeItems } from '../../../app/features/items'
 import type { UiMessage } from '../../../app/messages/message'
 import { onlyComments } from '../../../app/messages/talk'
-import { commentsGoingWith } from '../../../app/messages/threads'
+import { countComments } from '../../../app/messages/threads'
 import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -133,7 +133,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
     if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
   }
   const remove = async () => {
-    const comments = (await commentsGoingWith(peer, submission.rid)).length
+    const comments = await countComments(peer, submission.rid)
     if (!(await ask('modals.confirm.deleteSubmission', { effects: [['comments', comments]] }))) return
     removeItems(peer, [submission.rid])
     onClose()

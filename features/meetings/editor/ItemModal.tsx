@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
 import { useUpToDate } from '../../../app/history/up-to-date'
-import { commentsGoingWith } from '../../../app/messages/threads'
+import { countComments } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -97,7 +97,7 @@ function ItemForm({
   }
   const removeItem = async () => {
     const { rid } = item!
-    const effects = [...goingWith(state, rid), ['files', (await commentsGoingWith(peer, rid)).length] as const]
+    const effects = [...goingWith(state, rid), ['files', await countComments(peer, rid)] as const]
     if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm', { effects }))) return
     deleteMeetingItem(peer, state, rid)
     onClose()

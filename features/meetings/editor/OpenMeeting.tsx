@@ -6,7 +6,7 @@ import { tellUndone } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { onlyComments } from '../../../app/messages/talk'
-import { commentsGoingWith } from '../../../app/messages/threads'
+import { countComments } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital } from '../../../app/texts'
@@ -124,7 +124,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     if (hasChanges) send(changes, standings)
   }
   const removeMeeting = async () => {
-    const effects = [...goingWith(state, meeting.rid), ['comments', (await commentsGoingWith(peer, meeting.rid)).length] as const]
+    const effects = [...goingWith(state, meeting.rid), ['comments', await countComments(peer, meeting.rid)] as const]
     if (!(await ask('modals.meeting.deleteMeetingConfirm', { effects }))) return
     deleteMeetingItem(peer, state, meeting.rid)
     onClose()

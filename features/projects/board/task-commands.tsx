@@ -62,7 +62,7 @@ export function taskCommands(
       // Only administrators see the archive, and could take it out again.
       run: async () => (group.canEditAdmins || (await ask('modals.confirm.archiveTask'))) && archive(peer, [rid]),
     },
-    rights.canEdit && {
+    rights.isOwner && {
       textId: 'modals.task.statuses.DELETE',
       icon: 'Delete',
       isDanger: true,

@@ -191,7 +191,7 @@ function TaskEditor({
   }
   const remove = async () => rid && (await deleteTask(peer, rid)) && onClose()
   useScopedHotkeys('task_modal', [
-    { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
+    { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.isOwner && remove() },
   ])
   const canWrite =
     group.isMember && !isGone && !isArchived && !guest && (group.canEditAdmins || allows(group, 'meta-project-guest-can-send-message'))
@@ -247,7 +247,7 @@ function TaskEditor({
         !isGone &&
         rights.canEdit && (
           <>
-            {rid && (
+            {rid && rights.isOwner && (
               <Button color="error" data-testid="deleteTaskButton" onPress={remove}>
                 {text('button.delete')}
               </Button>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
+import { useGroup } from '../../../app/peers/live'
 import { capital, localizeDigits } from '../../../app/texts'
 import { useBefore } from '../../../ui/elements/use-before'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -9,7 +10,7 @@ import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { TimeField } from '../../../ui/kit/components/fields/TimeField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { ItemEditor, itemOf } from '../ItemEditor'
+import { ItemEditor, isOwn, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
 import { hoursText, minutesOf, mistakesOf, timeOf, trackOf } from './working-time'
@@ -25,6 +26,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
   const [openedAt] = useState(serviceNow)
   const tracks = work.use(peer)?.time_track
   const track = itemOf(tracks, rid)
+  const isReadOnly = !isOwn(track, useGroup(peer.id))
   const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
   const before = useBefore(track, hasChanges)
   const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
@@ -40,6 +42,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
       {...{ isOpen, onClose, peer, rid, hasChanges }}
       items={tracks}
       texts={TEXTS}
+      isReadOnly={isReadOnly}
       onSubmit={() => {
         const { start_date, end_date, ...others } = isRight ? trackOf(fields) : {}
         submit(

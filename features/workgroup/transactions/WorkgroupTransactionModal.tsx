@@ -1,11 +1,12 @@
 import { useIntl } from 'react-intl'
+import { useGroup } from '../../../app/peers/live'
 import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { ItemEditor, itemOf } from '../ItemEditor'
+import { ItemEditor, isOwn, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
 
@@ -17,6 +18,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
+  const disabled = !isOwn(payment, useGroup(peer.id))
   const { fields, set, changes, seen, hasChanges } = useDraft({
     amount: payment?.amount ?? '',
     title: payment?.title ?? '',
@@ -29,6 +31,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
       items={payments}
       texts={TEXTS}
       canDelete
+      isReadOnly={disabled}
       onSubmit={() => submit(fields.amount !== '', fields, changes, { title: payment?.title, ...seen })}
       testId="workgroup-transaction"
     >
@@ -42,6 +45,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
         error={fields.amount === '' ? text(`${TEXTS}.error.amount.required`) : null}
         showError={wasTried}
         required
+        disabled={disabled}
         autoFocus
         testId="workgroup-transaction-amount"
       />
@@ -50,11 +54,13 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
         value={fields.title}
         onChange={(title) => set('title', title)}
         lines={2}
+        disabled={disabled}
         testId="workgroup-transaction-title"
       />
       <RadioField
         labelId={`${TEXTS}.type`}
         isRow
+        disabled={disabled}
         options={[
           { id: 'IN', label: named('finance.income') },
           { id: 'OUT', label: named('finance.expense') },

@@ -47,14 +47,19 @@ export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =
   !quote?.isForward &&
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
-/** In a group a message is deleted for everybody: by its writer or who runs the group. Members work on the items of its feature together. */
+/** Items that all members keep together. All others are deleted by whoever wrote them, since nothing is left of them then. */
+const SHARED: Partial<Record<string, readonly string[]>> = {
+  workgroup: ['task'],
+  meeting: ['admin_agenda', 'admin_approval', 'admin_guest', 'admin_tag'],
+}
+
+/** In a group a message is deleted for everybody: by its writer or who runs the group. */
 export function canDelete(message: UiMessage, peer: UiPeer): boolean {
   const { sender, content } = message
   if (!isGroupPeer(peer)) return true
   const group = Api.getGroup(peer.id)
   if (sender.peer.id === Api.getUid()) return !isSettled(message, group)
-  const isShared = content.content === 'json' && featureOf(group?.type)?.kinds.includes(content.dataType)
-  return Boolean(isShared || group?.canEditAdmins)
+  return Boolean(group?.canEditAdmins || (content.content === 'json' && SHARED[group?.type ?? '']?.includes(content.dataType)))
 }
 
 /** What its "Copy" takes: the words, or the numbers and addresses of a contact. */
@@ -141,7 +146,9 @@ export function messageActions({
         },
       },
     canWrite &&
-      itemEditor && {
+      itemEditor &&
+      // Payments and working hours are changed by those who may delete them. Elsewhere editors open for others, too, to be read.
+      (group?.type !== 'workgroup' || canDelete(message, peer)) && {
         textId: 'message.edit',
         icon: 'Edit',
         testId: 'message-edit',
