@@ -10,6 +10,7 @@ import { storedKeys, takeOverKeys } from './keys'
 import { summarizeAnew } from './messages'
 import { methods } from './methods'
 import { servePage } from './pages'
+import { renewPhones } from './phones'
 import { Presence } from './presence'
 import { seedDemo } from './seed/demo'
 import { DEMO_PHONES, type SmallCast, seedSmall } from './seed/small'
@@ -85,6 +86,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   if (options.loginCode !== undefined && !/^\d{5}$/.test(options.loginCode)) throw new Error('The login code must have five digits')
   const store = new Store(options.data)
   summarizeAnew(store)
+  renewPhones(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
   const loginCode = keptCode(store, options.loginCode)
   const failures: { tag: string; code: number; header: number | undefined }[] = []

@@ -37,12 +37,6 @@ const one = 'SELECT * FROM users WHERE id = ?'
 
 export const findUser = (service: Service, id: number): UserRow | undefined => service.store.get<UserRow>(one, id)
 
-/** "+98 912…", "0912…" and "+980912…" are one number. */
-export function plainPhone(phone: string | bigint | number): string {
-  const digits = `${phone}`.replace(/\D/g, '').replace(/^00/, '')
-  return digits.replace(/^(?:98)?0*(?=9\d{9}$)/, '98')
-}
-
 interface NamedUser {
   readonly uid: number
   readonly accessHash: bigint

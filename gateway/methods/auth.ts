@@ -6,7 +6,8 @@ import { EmailChanged, PhoneNumberChanged, UserDeleted } from '../../engine/sche
 import { tell, tellMe, tellToReload } from '../changes'
 import { on, onVisit } from '../handlers'
 import { checkPassword, hasPassword } from '../passwords'
-import { findUser, isName, notEndless, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
+import { findUser, isName, notEndless, type UserRow, userRecord, whoKnows } from '../people'
+import { phoneOfAccount, plainPhone } from '../phones'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
 import { accountsOf } from '../wallet'
 
@@ -79,7 +80,7 @@ export function tryOnce(service: Service, door: string, tag: string, check: () =
 
 const startPhoneAuth = onVisit(rpc.StartPhoneAuth, (visitor, request) => {
   const { service } = visitor
-  const phone = plainPhone(request.phoneNumber)
+  const phone = phoneOfAccount(service.store, request.phoneNumber) ?? plainPhone(request.phoneNumber)
   if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
   const user = userWithPhone(service, phone)
   const withPassword = user !== undefined && hasPassword(service, user.id)

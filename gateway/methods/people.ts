@@ -17,7 +17,6 @@ import {
   namedUser,
   notEndless,
   outPeersOf,
-  plainPhone,
   readMap,
   type UserRow,
   userNamed,
@@ -26,7 +25,9 @@ import {
   withEntry,
   writeMap,
 } from '../people'
+import { phonesLike } from '../phones'
 import { type Context, refuse, type Service } from '../service'
+import { listed } from '../store'
 
 /** Names that stand for one user or one group in links and searches. */
 export const PUBLIC_NAME = /^[a-z][a-z0-9_]{3,31}$/i
@@ -120,7 +121,10 @@ const importContacts = on(rpc.ImportContacts, (context, request) => {
   const { service, store, me } = context
   const found: number[] = []
   for (const { phoneNumber, name, surname } of request.phones.slice(0, 100)) {
-    const user = store.get<UserRow>('SELECT * FROM users WHERE phone = ? AND is_deleted = 0 AND id != ?', plainPhone(phoneNumber), me)
+    const user = store.get<UserRow>(
+      'SELECT * FROM users WHERE phone IN (SELECT value FROM json_each(?)) AND is_deleted = 0 AND id != ?',
+      ...[listed(phonesLike(context, phoneNumber)), me],
+    )
     if (!user) continue
     setContact(context, user.id, true, true)
     if (name) setLocalName(context, user.id, name, surname)
@@ -134,7 +138,8 @@ export const namesOf = (row: UserRow & { local_name: string | null; local_surnam
   [eitherWay(`${row.local_name ?? ''} ${row.local_surname ?? ''}`), eitherWay(`${row.name} ${row.surname ?? ''}`), row.nick].join(' ')
 
 /** People by the name one knows them under; strangers only by their exact nickname or number. */
-function findPeople({ service, store, me }: Context, query: string): number[] {
+function findPeople(context: Context, query: string): number[] {
+  const { service, store, me } = context
   const text = searchText(query).trim().replace(/^@/, '')
   if (text === '') return []
   const isFound = searchFor(text)
@@ -146,9 +151,9 @@ function findPeople({ service, store, me }: Context, query: string): number[] {
   )
   const matching = names.filter((row) => isFound(namesOf(row)))
   const exact = store.all<{ id: number }>(
-    'SELECT id FROM users WHERE is_deleted = 0 AND (nick = ?1 OR phone = ?2)',
+    'SELECT id FROM users WHERE is_deleted = 0 AND (nick = ?1 OR phone IN (SELECT value FROM json_each(?2)))',
     text,
-    plainPhone(text) || '-',
+    listed(phonesLike(context, text)),
   )
   return [...new Set([...exact, ...matching].map((row) => row.id))].slice(0, 50)
 }
@@ -229,7 +234,7 @@ export const peopleMethods = [
   getContacts,
   on(rpc.AddContact, (context, request) => {
     const { id, phone } = namedUser(context, request)
-    setContact(context, id, true, phone !== null && plainPhone(request.phoneNumber ?? 0n) === phone)
+    setContact(context, id, true, phone !== null && phonesLike(context, request.phoneNumber ?? 0n).includes(phone))
     return Seq(own(context, update.ContactsAdded({ uids: [id] })))
   }),
   on(rpc.RemoveContact, (context, request) => {

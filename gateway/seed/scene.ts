@@ -16,7 +16,7 @@ import { jsonMessage, readContent } from '../contents'
 import type { GroupRow } from '../groups'
 import { createGroup } from '../membership'
 import { type MessageRow, quoteOf, storeMessage } from '../messages'
-import { plainPhone } from '../people'
+import { plainPhone } from '../phones'
 import { randomLong, type Service } from '../service'
 
 const MINUTE = 60_000

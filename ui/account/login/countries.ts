@@ -58,8 +58,12 @@ export function splitPhone(
   return { country, phone: number.slice(digitsOf(longest).length) }
 }
 
+/** Italy, San Marino, Côte d'Ivoire and Congo, where it belongs to the number. */
+const KEEPS_ZERO: ReadonlySet<string> = new Set(['+39', '+378', '+225', '+242'])
+
 /** The number as one reads it, without the zero that only calls inside the country begin with. */
-export const shownPhone = (code: string, phone: string): string => (ABROAD.test(phone) ? phone : `${code} ${phone.replace(/^0+/, '')}`)
+export const shownPhone = (code: string, phone: string): string =>
+  ABROAD.test(phone) ? phone : `${code} ${KEEPS_ZERO.has(code) ? phone : phone.replace(/^0+/, '')}`
 
 /** The number as the service takes it. */
 export const wholePhone = (code: string, phone: string): string =>
