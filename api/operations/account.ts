@@ -16,6 +16,8 @@ export interface AccountOperations {
   /** The person turned away from the application. */
   onAppHidden: () => void
   onAppVisible: () => void
+  /** Whether the list of conversations is on the screen. Where it isn't, who is written to elsewhere is notified while looking at the page. */
+  onListShown: (isShown: boolean) => void
   /** Resolves once `loadSessions` has succeeded; rejects with no value after 30 seconds without it. */
   onAppReady: () => Promise<void>
   /** Whether the page runs in the desktop host. */

@@ -27,6 +27,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   isLoggedIn: 'plain',
   onAppHidden: 'plain',
   onAppVisible: 'plain',
+  onListShown: 'plain',
   isElectron: 'plain',
   isConnectionEncrypted: 'plain',
   requestSms: 'promise',

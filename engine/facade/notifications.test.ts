@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../gateway'
+import { groupPeer, uniqueId } from '../model/peer'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
 import { notificationHost, type ShownNotification } from './notifications'
@@ -97,6 +98,84 @@ test('a busy group is heard now and then, whoever names me or writes to me alway
   expect(heard).toEqual(['one', '-', `@${nick} three`, 'four', '-', 'six'])
   reader.stop()
   writer.stop()
+})
+
+test('a sound means that something is for me; what was only moved, renamed or left is silent', async () => {
+  const heard: string[] = []
+  let isWatched = false
+  const systemNotifications = {
+    isWatched: () => isWatched,
+    show: ({ title, isNews, isSilent }: ShownNotification) => void heard.push(`${title}${isNews && !isSilent ? '' : ', silent'}`),
+    withdraw: (id?: string) => void heard.push(`withdrawn ${id}`),
+  }
+  const reader = await new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} }).logIn(
+    '09121111111',
+  )
+  const [writer, colleague] = [
+    new TestMessenger(gateway, clock, { logHandler: () => {} }),
+    new TestMessenger(gateway, clock, { logHandler: () => {} }),
+  ]
+  await writer.logIn('09122222222')
+  await colleague.logIn('09123333333')
+  const [me, other] = [reader, colleague].map(({ api }) => api.getUid()) as [number, number]
+  const toMe = { type: 'user', id: me, key: `u${me}` } as const
+  const { id } = await writer.wait(writer.api.createGroup('Bridge', null, [me, other], 'project'))
+  const project = { type: 'group', id, key: `g${id}` } as const
+  const taskOf = (person: number, more: object = {}) =>
+    JSON.stringify({ dataType: 'task', data: { _title: 'Dig', _list_id: '1', member_user_ids: [person], ...more } })
+  const rids = { mine: writer.api.createRandomId(), others: writer.api.createRandomId() }
+  const add = (rid: string, person: number) => writer.api.sendJsonMessage(project, taskOf(person), null, rid)
+  const change = (rid: string, task: string) => writer.wait(writer.api.writeItem(project, rid, task, false))
+
+  const toWriter = { type: 'user', id: writer.api.getUid(), key: `u${writer.api.getUid()}` } as const
+  const look = (how: { isWatched?: boolean; isListShown?: boolean; isMuted?: boolean; open?: typeof toWriter }, then: () => void) => {
+    isWatched = how.isWatched ?? isWatched
+    if (how.isListShown !== undefined) reader.api.onListShown(how.isListShown)
+    if (how.isMuted) reader.api.changeNotificationsEnabled(project, false)
+    if (how.open) reader.api.onAppVisible()
+    if (how.open) reader.api.onConversationOpen(how.open)
+    then()
+  }
+
+  const table: [what: string, act: () => unknown, told: string[]][] = [
+    ['a task for somebody else is heard like any message', () => add(rids.others, other), ['Bridge']],
+    ['one for me is heard also right after another', () => add(rids.mine, me), ['Bridge']],
+    ['his is moved', () => change(rids.others, taskOf(other, { _list_id: '2' })), []],
+    ['his is dated', () => change(rids.others, taskOf(other, { _due_date: '1700000000000' })), []],
+    ['mine is moved', () => change(rids.mine, taskOf(me, { _list_id: '2' })), []],
+    ['mine is dated', () => change(rids.mine, taskOf(me, { _list_id: '2', _due_date: '1700000000000' })), ['Bridge']],
+    [
+      'mine is written again, and its title says the same',
+      () => writer.wait(writer.api.writeItem(project, rids.mine, taskOf(me), true)),
+      [],
+    ],
+    ['his is given to me', () => change(rids.others, taskOf(me)), ['Bridge']],
+    ['a new name', () => writer.wait(writer.api.editGroupTitle(id, 'Tunnel')), []],
+    ['somebody leaves', () => colleague.wait(colleague.api.leaveGroup(id)), []],
+    ['while I look at the list', () => look({ isWatched: true }, () => writer.api.sendTextMessage(toMe, 'one')), []],
+    ['while I look at something else', () => look({ isListShown: false }, () => writer.api.sendTextMessage(toMe, 'two')), ['Daniel Novak']],
+    ['others talk meanwhile', () => writer.api.sendTextMessage(project, 'three'), []],
+    ['while I look at this very conversation', () => look({ open: toWriter }, () => writer.api.sendTextMessage(toMe, 'four')), []],
+    ['in a muted project', () => look({ isWatched: false, isMuted: true }, () => add(writer.api.createRandomId(), me)), []],
+  ]
+  await clock.pass(20_000)
+  for (const [what, act, told] of table) {
+    heard.length = 0
+    await act()
+    await clock.pass(1000)
+    expect([what, ...heard]).toEqual([what, ...told])
+  }
+
+  // A private message still stands there when a busy group was read.
+  reader.api.changeNotificationsEnabled(project, true)
+  writer.api.sendTextMessage(toMe, 'five')
+  for (let count = 0; count < 11; count++) writer.api.sendTextMessage(project, `${count}`)
+  await clock.pass(3000)
+  heard.length = 0
+  reader.api.readMessages(project, String(clock.now()))
+  await clock.pass(1000)
+  expect(heard).toEqual([`withdrawn ${uniqueId(groupPeer(id))}`])
+  for (const one of [reader, writer, colleague]) one.stop()
 })
 
 test('of many groups that were missed together one is heard', () => {

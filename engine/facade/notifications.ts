@@ -19,7 +19,7 @@ export interface ShownNotification {
 
 /** Where a page shows notifications of the system. */
 export interface SystemNotifications {
-  /** Somebody looks at the window: what arrives is seen there. */
+  /** Somebody looks at the window: what arrives is seen there, if the list of conversations is. */
   isWatched(): boolean
   show(one: ShownNotification): void
   /** Without an id all of them, also those that an earlier page has left. */
@@ -45,25 +45,24 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
     return peer.peerType === 'GROUP' && groupType !== 'CHANNEL' && senderName ? `${senderName}: ${text}` : text
   }
 
-  /** Whoever writes to the own user, or names him, is always heard. */
-  const isForMe = ({ peer, messages }: PendingGroup<PendingNotification>): boolean =>
-    peer.peerType !== 'GROUP' || messages.some(({ isNew, mentions }) => isNew && mentions.includes(modules().auth.myUid))
   let rangAt = Number.NEGATIVE_INFINITY
 
   return {
-    show(notifications, isUpdate) {
-      if (system.isWatched()) return
-      const { settings, surroundings } = modules()
+    show(all, isUpdate) {
+      const { settings, surroundings, messages, notifications } = modules()
       const now = surroundings.clock.steady()
-      for (const one of notifications) {
+      const isWatched = system.isWatched()
+      for (const one of all) {
+        const isForMe = one.messages.some((message) => message.isNew && message.isForMe)
+        if (isWatched && (notifications.isListShown || !isForMe || messages.isLookedAt(one.peer))) continue
         const title = one.groupName || one.senderName || texts().getAppName()
-        const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe(one))
-        if (isNews && !isForMe(one)) rangAt = now
+        const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe)
+        if (isNews && !isForMe) rangAt = now
         const isSilent = !isNews || !settings.isSoundEffectsEnabled()
         system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews, peer: one.peer })
       }
     },
-    hide: (peer) => system.withdraw(peer && `${uniqueId(peer)}`),
+    hide: (peer) => system.withdraw(`${uniqueId(peer)}`),
   }
 }
 
@@ -77,7 +76,6 @@ export function pageNotifications(): SystemNotifications | undefined {
   if (typeof Notification === 'undefined') return undefined
   const { serviceWorker } = navigator
   const own = new Map<string, Notification>()
-  let isAnyLeft = true
   let last = Promise.resolve()
   /** One after the other: none is withdrawn before it shows. */
   const inTurn = (work: (worker: ServiceWorkerRegistration | null) => unknown) => {
@@ -92,7 +90,6 @@ export function pageNotifications(): SystemNotifications | undefined {
     isWatched: () => document.visibilityState === 'visible' && document.hasFocus(),
     show({ id, title, text, isSilent, isNews, peer }) {
       if (Notification.permission !== 'granted') return
-      isAnyLeft = true
       const data = addressOf(peer)
       // Without `renotify`, which the types lack, a second message would take the place of the first one unseen and unheard.
       const options = { body: text, tag: id, icon: 'pictures/icon-192.png', silent: isSilent, renotify: isNews, data }
@@ -108,8 +105,6 @@ export function pageNotifications(): SystemNotifications | undefined {
       })
     },
     withdraw(id) {
-      if (!isAnyLeft) return
-      isAnyLeft = id !== undefined
       inTurn(async (worker) => {
         const standing = [...((await worker?.getNotifications(id === undefined ? {} : { tag: id })) ?? []), ...own.values()]
         for (const one of standing) if (id === undefined || one.tag === id) one.close()

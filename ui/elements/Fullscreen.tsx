@@ -9,6 +9,9 @@ const FullscreenStore = createValue<number | null>(null)
 
 export const useFullscreen = (gid: number): boolean => useSelected(FullscreenStore, (shown) => shown === gid)
 
+/** Whether a page covers all else. */
+export const useAnyFullscreen = (): boolean => useSelected(FullscreenStore, (shown) => shown !== null)
+
 export const leaveFullscreen = (): void => FullscreenStore.set(null)
 
 /** The entry of the group's header. */

@@ -81,6 +81,7 @@ export function accountOperations(core: Core): AccountOperations {
 
     onAppHidden: () => idle.hidden(),
     onAppVisible: () => idle.visible(),
+    onListShown: (isShown) => void (modules.notifications.isListShown = isShown),
     onAppReady: () =>
       new Promise((resolve, reject) => {
         if (isReady) return resolve()

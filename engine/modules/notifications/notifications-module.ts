@@ -6,7 +6,7 @@ import { decode, encode, ms, struct } from '../../schema/codec'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import { decodeNotifications, encodeNotifications, groupNotifications, type PendingNotification } from './pending-notification'
-import { isNotificationWanted } from './wanted'
+import { callsPeople, isNotificationWanted } from './wanted'
 
 const MOST = 10
 const LIST = 0
@@ -16,8 +16,8 @@ const ReadDate = struct('LastHiddenDate', { date: ms(1) })
 export interface NotificationHost {
   /** `isUpdate`: they stand for ones that were shown before. */
   show(notifications: readonly Notification<PendingNotification>[], isUpdate: boolean): void
-  /** Nothing new is left in this conversation, or in any. */
-  hide(peer?: Peer): void
+  /** Nothing new is left in this conversation. */
+  hide(peer: Peer): void
   /** For a message in the chat that somebody is looking at; on phones only. */
   playTone?(): void
 }
@@ -29,6 +29,8 @@ export class NotificationsModule extends CoreModule {
   private readonly readDates = new Map<bigint, number>()
   private openPeer: Peer | null = null
   private isVisible = false
+  /** Without the list of conversations on the screen, its numbers tell nobody what came elsewhere. */
+  isListShown = true
   /** How many loads are under way that bring much at once. */
   private holds = 0
   /** Conversations with news that came meanwhile, and whether the own user was called by name. */
@@ -54,8 +56,11 @@ export class NotificationsModule extends CoreModule {
     })
   }
 
-  notify(notification: PendingNotification): void {
+  /** `isEdit`: the message was told before. It rings no more, and shows only where it stands still and says something else now. */
+  notify(notification: PendingNotification, isEdit = false): void {
     const { peer, date, rid, mentions } = notification
+    if (!callsPeople(notification)) return
+    if (isEdit && !this.pending.some((other) => other.rid === rid && !saysTheSame(other, notification))) return
     if (date <= this.readDate(peer)) return void this.playTone(peer)
     const mentionsMe = mentions.includes(this.modules.auth.myUid)
     const isWorthIt = isNotificationWanted(this.modules, peer, mentionsMe)
@@ -126,7 +131,7 @@ export class NotificationsModule extends CoreModule {
   }
 
   private hide(peer: Peer): void {
-    this.toHost((host) => (this.pending.length === 0 ? host.hide() : host.hide(peer)))
+    this.toHost((host) => host.hide(peer))
   }
 
   /** Failures of the host are only logged, so that the update itself is applied. */
@@ -167,6 +172,9 @@ export class NotificationsModule extends CoreModule {
     return date
   }
 }
+
+const saysTheSame = ({ summary: one }: PendingNotification, { summary: other }: PendingNotification): boolean =>
+  one.contentType === other.contentType && one.text === other.text
 
 /** Null for what another version has written. */
 function readable<T>(read: () => T): T | null {

@@ -7,6 +7,7 @@ import { type Peer, peerFromUniqueId, uniqueId } from '../../model/peer'
 import { displayName } from '../../model/user'
 import { bool, decode, encode, i32, i64, list, ms, of, str, struct } from '../../schema/codec'
 import type { Modules } from '../container/modules'
+import { isForMe } from './wanted'
 
 /** A message that nobody has looked at yet, with all that a notification says about it. */
 export interface PendingNotification {
@@ -18,6 +19,8 @@ export interface PendingNotification {
   readonly isNew: boolean
   readonly rid: bigint
   readonly mentions: readonly number[]
+  /** The own user is written to, named, asked or given something. Of items this isn't stored. */
+  readonly isForMe: boolean
   readonly senderName: string
   readonly groupName?: string | undefined
   readonly groupType: GroupType
@@ -50,6 +53,7 @@ export function notificationOf(modules: Modules, peer: Peer, message: Message): 
     isNew: true,
     rid,
     mentions: content.kind === 'text' ? content.mentions : [],
+    isForMe: isForMe(modules, peer, content),
     senderName: sender ? displayName(sender) : '',
     groupName: group?.title,
     groupType: group?.groupType ?? 'OTHER',
@@ -111,6 +115,7 @@ export const decodeNotifications = (bytes: Uint8Array): PendingNotification[] =>
     ...one,
     peer: peerFromUniqueId(one.peer),
     summary: restoreSummary(one.summary),
+    isForMe: peerFromUniqueId(one.peer).peerType !== 'GROUP',
     groupType: groupTypeFromCode(one.groupType),
     // Addresses of picked files end with the program.
     senderAvatarPath: undefined,

@@ -1,5 +1,12 @@
+import { parseJson, writeJson } from '../../../api/exact-json'
+import { EDIT } from '../../../api/items'
+import type { Content } from '../../model/content/content'
+import { rawJson } from '../../model/content/json-kinds'
+import { asInteger, asList, asObject, type JsonObject } from '../../model/content/json-values'
 import type { Peer } from '../../model/peer'
+import { asError, logWarning } from '../../runtime/log'
 import type { Modules } from '../container/modules'
+import type { PendingNotification } from './pending-notification'
 
 const categories = { UNKNOWN: 'generic', DESKTOP: 'desktop', TABLET: 'tablet', MOBILE: 'mobile' } as const
 
@@ -18,3 +25,55 @@ export function isNotificationWanted({ settings, groups, configuration }: Module
       throw new Error('Unknown peer type')
   }
 }
+
+/** What was only moved, renamed or joined calls nobody whom it doesn't concern. It counts as unread all the same. */
+export const callsPeople = ({ isForMe, summary: { contentType } }: PendingNotification): boolean =>
+  isForMe || !contentType.startsWith('SERVICE_') || contentType.startsWith('SERVICE_CALL')
+
+/** Whether the own user is written to, named, asked or given something: that is heard, whatever else rings. */
+export function isForMe({ auth }: Modules, peer: Peer, content: Content): boolean {
+  if (peer.peerType !== 'GROUP') return true
+  const me = auth.myUid
+  switch (content.kind) {
+    case 'text':
+      return content.mentions.includes(me)
+    case 'serviceUserInvited':
+      return content.addedUid === me
+    // Whoever hears of it was brought in with it.
+    case 'serviceGroupCreated':
+      return true
+    case 'serviceAct': {
+      const [before, after] = [content.before, content.after].map(dataOf)
+      return after !== undefined && peopleIn(after).includes(me) && (!peopleIn(before).includes(me) || isMoreThanMoved(before, after))
+    }
+    case 'task':
+    case 'transaction':
+    case 'json':
+      return peopleIn(dataOf(rawJson(content))).includes(me)
+    default:
+      return false
+  }
+}
+
+/** What an item says; nothing for one that can't be read. */
+function dataOf(item: string | undefined): JsonObject | undefined {
+  if (!item || !PEOPLE.some((name) => item.includes(name))) return undefined
+  try {
+    return asObject(asObject(parseJson(item))?.data)
+  } catch (failure) {
+    logWarning('Notifications', `An item can't be read: ${asError(failure).message}`)
+    return undefined
+  }
+}
+
+/** The fields that name who works on an item, or answers for it. */
+const PEOPLE = ['member_user_ids', 'supervisor_ids']
+const peopleIn = (data: JsonObject | undefined) => PEOPLE.flatMap((name) => (asList(data?.[name]) ?? []).map(asInteger))
+
+/** Its place among others, the name of the version, and the line for lists, which follows from the rest. */
+const PLACE = new Set(['_list_id', '_sort_key', 'sort_key', 'text', EDIT])
+
+const isMoreThanMoved = (before: JsonObject = {}, after: JsonObject): boolean =>
+  Object.keys({ ...before, ...after }).some(
+    (name) => !PLACE.has(name) && writeJson(before[name] ?? null) !== writeJson(after[name] ?? null),
+  )

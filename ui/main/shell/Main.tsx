@@ -1,10 +1,12 @@
-import { Suspense } from 'react'
+import { Suspense, useEffect } from 'react'
 import { useLocation } from 'react-router'
+import { Api } from '../../../api'
 import { useRouteState } from '../../../app/frame/route-state'
 import { SidebarStore } from '../../../app/frame/sidebar'
 import { UiStore } from '../../../app/frame/ui'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useSelected } from '../../../app/state'
+import { useAnyFullscreen } from '../../elements/Fullscreen'
 import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { StandingBars } from '../../kit/components/SnackBar'
@@ -54,11 +56,15 @@ function Panes() {
   // With little room the list and the conversation take turns.
   const isNarrow = isPhone || breakpoint === 'tablet'
   const shown = isWorkspace || (isNarrow && isDialogShown) ? 'second' : isNarrow ? 'first' : 'both'
+  const isShowcaseBeside = isShowcase && isConversation && !isNarrow
+  const isFullscreen = useAnyFullscreen()
+  const isListShown = shown !== 'second' && !isShowcaseBeside && !isFullscreen
+  useEffect(() => Api.onListShown(isListShown), [isListShown])
   return (
     <div className={cx('flex min-h-0 flex-1', isPhone && 'flex-col-reverse')}>
       {!(isPhone && isConversation) && <SidebarTabs isBottomBar={isPhone} />}
       <SplitPanel position={width} onResize={setWidth} shown={shown} className={isPhone ? 'min-h-0 flex-1' : 'flex-1'}>
-        {isShowcase && isConversation && !isNarrow ? (
+        {isShowcaseBeside ? (
           <Suspense>
             <Showcase />
           </Suspense>

@@ -34,7 +34,7 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
   const uncounted = [...unread, ...state.uncounted].slice(0, Math.max(unread.length, UNCOUNTED_KEPT))
   chats.change(peer, { unreadCount, heldBack: state.heldBack - held, ...(unread.length > 0 && { uncounted }) })
   modules.messages.replaceTop(peer, rids)
-  const mentionsMe = found.some((message) => message?.content.kind === 'text' && message.content.mentions.includes(me))
+  const mentionsMe = found.some((message) => message && namesUser(message, me))
   modules.notifications.onMessagesDeleted(peer, rids, mentionsMe)
 }
 
@@ -67,8 +67,14 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
   chats.put(peer, [next])
   loadJsonMembers(modules, content)
   modules.listeners.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
-  if ((modifier ?? message.senderId) !== modules.auth.myUid) modules.notifications.notify(notificationOf(modules, peer, next))
+  const me = modules.auth.myUid
+  if ((modifier ?? message.senderId) === me) return
+  // Whoever is named by an edit hears it like a new message.
+  const isCalled = namesUser(next, me) && !namesUser(message, me)
+  modules.notifications.notify(notificationOf(modules, peer, next), !isCalled)
 }
+
+const namesUser = ({ content }: Message, uid: number): boolean => content.kind === 'text' && content.mentions.includes(uid)
 
 /** Changes those that are in memory. */
 export function change(modules: Modules, peer: Peer, rids: readonly bigint[], next: (message: Message) => Message): void {
