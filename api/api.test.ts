@@ -11,7 +11,7 @@ const storeLogin = (value: string | null) =>
 it('offers the whole contract from the start', () => {
   const kinds = Object.values(operationKinds)
   const count = (kind: string) => kinds.filter((other) => other === kind).length
-  expect([count('plain'), count('promise'), count('binding')]).toEqual([95, 135, 20])
+  expect([count('plain'), count('promise'), count('binding')]).toEqual([96, 135, 20])
   expect(Object.keys(createApi().Api).sort()).toEqual(Object.keys(operationKinds).sort())
 })
 
