@@ -1,26 +1,36 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../../../api'
 import type { UiContent } from '../../../../app/messages/content'
 import { MessagesDB } from '../../../../app/messages/database'
 import { itemOf } from '../../../../app/messages/item'
 import type { UiMessage } from '../../../../app/messages/message'
-import { capital, dayHere, isKeptDay } from '../../../../app/texts'
+import { setting } from '../../../../app/peers/group'
+import { isGroupPeer } from '../../../../app/peers/peer'
+import { capital, dayHere, durationText, isKeptDay, numberText, percentText } from '../../../../app/texts'
+import { readElements } from '../../../elements/form/element'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
 import { CheckIcon, CloseIcon, EditIcon, SyncIcon } from '../../../kit/icons'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { useChat } from '../../chat-context'
 import { lineOf } from './data'
+import { type CheckItem, type ItemChange, itemChanges, readItem } from './item-changes'
 import { ItemHead } from './Task'
-import { type CheckItem, readItem, type TaskChange, taskChanges } from './task-changes'
 
 /** Activity is kept in one calendar, whatever the language of the page. */
 const DAY = { year: 'numeric', month: 'numeric', day: 'numeric' } as const
 const [DATE, MOMENT] = [DAY, { ...DAY, hour: '2-digit', minute: '2-digit' } as const].map((parts) => new Intl.DateTimeFormat('fa', parts))
 const dateText = (time: number): string => (isKeptDay(time) ? DATE : MOMENT)!.format(dayHere(time))
 
-/** What a member changed in a task. */
+/** What an item without a name is called. */
+const KIND_IDS: Readonly<Record<string, string>> = {
+  transaction: 'contentTypes.transaction',
+  time_track: 'modals.workgroup.workgroupTimeTrackAddOrUpdate.timeTrack',
+}
+
+/** What a member changed in an item: from what to what. */
 export function GroupActivityMessageView({
   content,
   message,
@@ -29,31 +39,33 @@ export function GroupActivityMessageView({
   message?: UiMessage
 }) {
   const intl = useIntl()
+  const text = (id: string) => capital(intl.formatMessage({ id }).trim())
+  const peer = useChat().target()?.peer
+  const ownFields = peer && isGroupPeer(peer) ? setting(Api.getGroup(peer.id), 'meta-custom-fields') : ''
   const { before, after } = content
   const { old, now, changes } = useMemo(() => {
     const [old, now] = [readItem(before), readItem(after)]
-    return { old, now, changes: taskChanges(old.data, now.data) }
-  }, [before, after])
-  const of = message && { message }
-  if (old.dataType !== 'task') return <ItemHead title={capital(intl.formatMessage({ id: 'message.diffs.newChange' }))} {...of} />
-  const isDeleted = Object.keys(now.data).length === 0
+    return { old, now, changes: itemChanges(old, now.data, readElements(ownFields)) }
+  }, [before, after, ownFields])
+  const isTask = old.dataType === 'task'
+  const isDeleted = isTask && Object.keys(now.data).length === 0
+  const name = lineOf(old.data._title) || lineOf(old.data.title) || (KIND_IDS[old.dataType] ? text(KIND_IDS[old.dataType]!) : '')
+  if (!isTask && changes.length === 0) return <ItemHead title={text('message.diffs.newChange')} {...(message && { message })} />
   return (
     <div className="min-w-[min(13rem,100cqw-6rem)] py-1" data-testid="activity">
-      {isDeleted && (
-        <div className="text-error text-sm leading-6">{capital(intl.formatMessage({ id: 'entities.project.deleteTask' }))}</div>
-      )}
-      <ItemHead title={lineOf(old.data._title)} {...of} />
-      {!isDeleted && changes.length === 0 && (
-        <div className="mt-1 text-sm leading-6">{capital(intl.formatMessage({ id: 'message.diffs.updatedTask' }))}</div>
-      )}
+      {isDeleted && <div className="text-error text-sm leading-6">{text('entities.project.deleteTask')}</div>}
+      <ItemHead title={name} {...(message && { message })} />
+      {!isDeleted && changes.length === 0 && <div className="mt-1 text-sm leading-6">{text('message.diffs.updatedTask')}</div>}
       <ul className="mt-1.5 divide-y divide-current/12 divide-dashed border-current/12 border-t empty:hidden">
         {changes.map((change) => (
           <li key={change.nameId} className="py-1.5 text-sm leading-5">
             <span className="flex items-center gap-1.5 text-(--quiet)">
               {change.kind === 'status' ? <EditIcon className="w-4" color="secondary" /> : <SyncIcon className="w-4" color="secondary" />}
-              {capital(intl.formatMessage({ id: change.nameId }).trim())}
+              {change.title === undefined ? text(change.nameId) : <EmojiText text={change.title} />}
             </span>
-            <Values change={change} />
+            <Pair before={change.before !== null && <Value change={change} of="before" />}>
+              {change.after !== null && <Value change={change} of="after" />}
+            </Pair>
           </li>
         ))}
       </ul>
@@ -61,28 +73,40 @@ export function GroupActivityMessageView({
   )
 }
 
-function Values({ change }: { change: TaskChange }) {
+/** One side of a change. */
+function Value({ change, of }: { change: ItemChange; of: 'before' | 'after' }) {
   const intl = useIntl()
+  const named = (id: string) => capital(intl.formatMessage({ id, defaultMessage: ' ' }))
   switch (change.kind) {
     case 'people':
-      return <Pair before={change.before.length > 0 && <Names ids={change.before} />} after={<Names ids={change.after} />} />
+      return <Names ids={change[of]!} />
     case 'checks':
-      return <Pair before={change.before.length > 0 && <Checks items={change.before} />} after={<Checks items={change.after} />} />
+      return <Checks items={change[of]!} />
+    case 'names':
+      return change[of]!.map((rid) => <ItemName key={rid} rid={rid} />)
     case 'date':
-      return <Pair before={change.before && <bdi>{dateText(change.before)}</bdi>} after={<bdi>{dateText(change.after)}</bdi>} />
-    default: {
-      const show = (value: string | null) => {
-        if (value === null) return null
-        if (change.kind === 'status') return capital(intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' }))
-        return change.kind === 'list' ? <ListTitle rid={value} /> : <EmojiText text={value} />
-      }
-      return <Pair before={change.before && <bdi>{show(change.before)}</bdi>} after={<bdi>{show(change.after)}</bdi>} />
-    }
+      return <bdi>{dateText(change[of]!)}</bdi>
+    case 'text':
+      return (
+        <bdi>
+          <EmojiText text={change[of]!} />
+        </bdi>
+      )
+    case 'status':
+      return <bdi>{named(`modal.editTask.statuses.${change[of]}`)}</bdi>
+    case 'choice':
+      return <bdi>{named(change[of]!)}</bdi>
+    case 'number':
+      return <bdi>{numberText(change[of]!)}</bdi>
+    case 'percent':
+      return <bdi>{percentText(Number(change[of]))}</bdi>
+    case 'minutes':
+      return <bdi>{durationText(Number(change[of]) * 60_000)}</bdi>
   }
 }
 
 /** The former value, struck through, and the new one below it. */
-function Pair({ before, after }: { before: ReactNode; after: ReactNode }) {
+function Pair({ before, children }: { before: ReactNode; children: ReactNode }) {
   const intl = useIntl()
   const value = 'max-h-40 max-w-80 overflow-auto whitespace-pre-line [overflow-wrap:anywhere]'
   return (
@@ -93,10 +117,12 @@ function Pair({ before, after }: { before: ReactNode; after: ReactNode }) {
           {before}
         </div>
       )}
-      <div className={value}>
-        <span className="sr-only">{intl.formatMessage({ id: 'message.new' })}: </span>
-        {after}
-      </div>
+      {children && (
+        <div className={value}>
+          <span className="sr-only">{intl.formatMessage({ id: 'message.new' })}: </span>
+          {children}
+        </div>
+      )}
     </>
   )
 }
@@ -121,15 +147,21 @@ const Checks = ({ items }: { items: readonly CheckItem[] }) =>
     </span>
   ))
 
-/** What a list of the project is called, if this device has it. Its message says so: the project's tables hold thousands of tasks. */
-function ListTitle({ rid }: { rid: string }) {
+/** What an item or file is called, if this device has it. Its message says so: the project's tables hold thousands of tasks. */
+function ItemName({ rid }: { rid: string }) {
   const peer = useChat().target()?.peer
-  return useQuery({
-    queryKey: ['listTitle', peer?.key, rid],
+  const { data: name } = useQuery({
+    queryKey: ['itemName', peer?.key, rid],
     async queryFn() {
       const [row] = await MessagesDB(peer!.key).getMessages([rid])
-      return row ? lineOf(itemOf(row.message)?.data.title) : ''
+      const data = row && itemOf(row.message)?.data
+      return data ? lineOf(data.title) || lineOf(data._title) : lineOf(row?.message.name)
     },
     enabled: peer !== undefined,
-  }).data
+  })
+  return (
+    <bdi className="block">
+      <EmojiText text={name ?? ''} />
+    </bdi>
+  )
 }
