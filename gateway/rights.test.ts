@@ -625,6 +625,10 @@ describe('single fields', () => {
       isDone(() => people.o!.call(rpc.ArchiveMessage({ peer, rids: [rid] }))),
       isDone(() => m.call(rpc.DeleteMessage({ peer, rids: [rid] }))),
     ]).toEqual([true, true, true, false, false])
+    // He had asked for no note of it.
+    const { history } = people.A!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 9, parentIds: [rid] }))
+    const notes = history.map(({ message, senderUid }) => [senderUid, message.$ === 'ServiceMessage' && message.ext?.$])
+    expect(notes).toEqual([[m.id, 'ServiceExAct']])
   })
 
   test('a greeting does not turn into a lesson', () => {

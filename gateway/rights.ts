@@ -469,6 +469,20 @@ export function admitChange(service: Service, place: Place, row: MessageRow, aft
   return settled(rights, asked, after, before, isBlind)
 }
 
+/** By these people are paid and judged. */
+const RECORDED = ['task', 'transaction', 'time_track']
+
+/**
+ * Nobody changes what another person has entered there without a note of it, whatever his program asks for. Places among others aside: whoever
+ * moves one card moves its neighbours.
+ */
+export function isOnRecord(row: MessageRow, user: number, before: MessageContentUnion, after: MessageContentUnion): boolean {
+  if (row.sender === user || !RECORDED.includes(row.data_type ?? '') || before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage')
+    return false
+  const [was = {}, is = {}] = [before, after].map((content) => itemIn(content).data)
+  return Object.keys({ ...was, ...is }).some((name) => ![...MOVED, EDIT].includes(name) && !isSame(was[name], is[name]))
+}
+
 function settled(
   { settle, note = (_, item) => item }: Rights,
   asked: Asked,

@@ -46,7 +46,7 @@ import {
   WITH_ADMINS,
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
-import { admitChange, admitNew, isAmongAdmins, isAnswer, isWork, mayChange, mayPublish, mayRemove, type Place } from '../rights'
+import { admitChange, admitNew, isAmongAdmins, isAnswer, isOnRecord, isWork, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
 
@@ -241,7 +241,8 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
     )
   }
   // Under an item of a group stands who changed what.
-  if (request.withoutAct === false && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
+  const isNoted = request.withoutAct === false || isOnRecord(row, me, before, message)
+  if (isNoted && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
     const { audience, receiver } = row
     // All readers get the same texts, so these hold the answers of administrators only where nobody else reads them.
     const isForAdmins = audience === WITH_ADMINS && (receiver === null || memberOf(service, chat.group.id, receiver)?.is_admin === 1)
