@@ -4,7 +4,7 @@ import { originalOf } from '../picked-files'
 import type { Store } from '../state'
 import type { ChatTarget } from './chat'
 import type { ComposerAction, ComposerState } from './composer'
-import { resizePhoto } from './picture'
+import { asSeen, resizePhoto } from './picture'
 import type { Attachment, LongPost } from './send'
 import * as sending from './send'
 import { textParts } from './text-parts'
@@ -12,6 +12,7 @@ import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
 import { noteUpload } from './unkept-uploads'
 
 const PICTURES = new Set<Attachment['kind']>(['photo', 'clipboard', 'animation'])
+const SHOWN = new Set<Attachment['kind']>([...PICTURES, 'video'])
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
 
@@ -64,14 +65,15 @@ export function createSending({ compose, dispatch, here, isAt, keepDraft, clean 
       updateProgress(progress.rid, {
         percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
       })
-      if (progress.state === 'Uploaded') keepAsDownloaded(originalOf(file), progress.fileId)
+      if (progress.state === 'Uploaded') keepAsDownloaded(originalOf(attachment.file), progress.fileId)
     }
 
-    const file = kind === 'photo' ? await resizePhoto(attachment.file) : attachment.file
-    if (file instanceof File) await Api.prepareFile(file, PICTURES.has(kind))
+    const picked = attachment.file
+    const file = kind === 'photo' ? await resizePhoto(picked) : SHOWN.has(kind) ? await asSeen(picked) : picked
+    await Api.prepareFile(file, PICTURES.has(kind))
     // From here on all is done in one moment.
     const to = sendingTo(at)
-    if (kind !== 'document') showOwnFile(file, kind === 'clipboard' ? CLIPBOARD_NAME : file instanceof File ? file.name : '')
+    if (kind !== 'document') showOwnFile(file, kind === 'clipboard' ? CLIPBOARD_NAME : file.name)
     const isAccepted = sending.sendFile(
       { ...to, ext: ext ? [...to.ext, ext] : to.ext },
       { caption: '', ...attachment, file },

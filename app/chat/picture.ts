@@ -1,5 +1,6 @@
 import type { VideoThumb } from '../../api'
 import { beforeSaving } from '../picked-files'
+import { withoutTraces } from './traces'
 
 /** The longer side of a photo that is sent. */
 const LARGEST = 1280
@@ -70,24 +71,47 @@ async function isAnimated(file: Blob): Promise<boolean> {
   return file.type.includes('gif') || isWebp || start.includes('acTL') || start.includes('ftypavis')
 }
 
+async function drawAnew(file: Blob, image: HTMLImageElement, size: PictureSize, type = file.type): Promise<File | null> {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, size)
+  canvas.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height)
+  const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, type))
+  return blob && new File([blob], file instanceof File ? file.name : 'photo.jpg', { type: blob.type })
+}
+
 /**
- * Scales a photo down before it is sent. An animation would stand still afterwards, so it stays as it is; so does a file that
- * can't be read as a picture: it must be sent all the same.
+ * What is shown as a picture or film goes without the place and the device that the camera has noted in it, and looks as before. Documents
+ * keep all that.
  */
-export async function resizePhoto(file: File | Blob): Promise<File | Blob> {
-  if (!file.type.includes('image')) return file
+export async function asSeen(file: File): Promise<File> {
   try {
+    const parts = await withoutTraces(file)
+    if (parts) return new File(parts, file.name, { type: file.type, lastModified: file.lastModified })
     if (await isAnimated(file)) return file
     const image = await decode(file)
-    const size = smallerSize({ width: image.naturalWidth, height: image.naturalHeight })
-    if (!size) return file
-    const canvas = document.createElement('canvas')
-    Object.assign(canvas, size)
-    canvas.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height)
-    const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, file.type))
-    return blob ? new File([blob], file instanceof File ? file.name : 'photo.jpg', { type: blob.type }) : file
+    const whole = { width: image.naturalWidth, height: image.naturalHeight }
+    // Some phones draw none that is as large as their photos.
+    return (await drawAnew(file, image, whole, 'image/webp')) ?? (await drawAnew(file, image, smallerSize(whole) ?? whole)) ?? file
   } catch (error) {
     console.warn('A picture is sent as it is', error)
     return file
   }
+}
+
+/**
+ * Scales a photo down before it is sent. An animation would stand still afterwards, so it keeps its size; so does a file that can't be read as
+ * a picture: it must be sent all the same.
+ */
+export async function resizePhoto(file: File): Promise<File> {
+  try {
+    if (!(await isAnimated(file))) {
+      const image = await decode(file)
+      const size = smallerSize({ width: image.naturalWidth, height: image.naturalHeight })
+      const small = size && (await drawAnew(file, image, size))
+      if (small) return small
+    }
+  } catch (error) {
+    console.warn('A picture keeps its size', error)
+  }
+  return asSeen(file)
 }

@@ -17,7 +17,7 @@ export interface Sending {
 
 export interface Attachment {
   kind: 'document' | 'photo' | 'clipboard' | 'animation' | 'video' | 'voice'
-  file: File | Blob
+  file: File
   caption?: string
   /** Of a video or recording, in seconds. */
   duration?: number

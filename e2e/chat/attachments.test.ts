@@ -226,4 +226,54 @@ test('a picture of a long post is there again after the page was gone', async ()
   await isGone(sara, 'long-post-modal')
   await bubble(daniel, 'The new roof').getByTestId('show-long-post').click()
   await daniel.getByTestId('read-long-post').locator('img').first().waitFor()
+  await daniel.getByTestId('close-modal').click()
+  await isGone(daniel, 'read-long-post')
+})
+
+test('a photo tells nobody where it was taken, and stands upright', async () => {
+  const drawn = await sara.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 400, height: 300 })
+    canvas.getContext('2d')!.fillRect(0, 0, 200, 300)
+    return canvas.toDataURL('image/jpeg').split(',')[1]!
+  })
+  const picture = Buffer.from(drawn, 'base64')
+  // As a phone writes it that was held upright.
+  const held = [0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1, 1, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]
+  const note = Buffer.concat([Buffer.from('Exif\0\0'), Buffer.from(held), Buffer.from('51.3890 E')])
+  const segment = Buffer.concat([Buffer.from([0xff, 0xe1, 0, note.length + 2]), note])
+  const photo = {
+    name: 'balcony.jpg',
+    mimeType: 'image/jpeg',
+    buffer: Buffer.concat([picture.subarray(0, 2), segment, picture.subarray(2)]),
+  }
+  const received = (selector: string) =>
+    daniel
+      .locator(selector)
+      .last()
+      .evaluate(async (image: HTMLImageElement) => {
+        await image.decode()
+        const bytes = await (await fetch(image.src)).text()
+        return {
+          size: [image.naturalWidth, image.naturalHeight],
+          isPhoto: image.src.startsWith('http'),
+          hasPlace: bytes.includes('51.3890'),
+        }
+      })
+  const expected = { size: [300, 400], isPhoto: true, hasPlace: false }
+
+  await sara.getByTestId('attachment-input').setInputFiles(photo)
+  await sara.getByTestId('attachment-caption').fill('The balcony')
+  await sara.getByTestId('attachment-send').click()
+  await bubble(daniel, 'The balcony').waitFor()
+  await expect.poll(() => received('[data-testid=bubble]:has-text("The balcony") img')).toEqual(expected)
+
+  await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('compose-long-post').click()
+  await sara.getByTestId('long-post-title').fill('Our new flat')
+  await sara.getByTestId('long-post-modal').locator('input[type=file]').setInputFiles(photo)
+  await sara.getByTestId('long-post-modal').locator('img').waitFor()
+  await sara.getByTestId('long-post-send').click()
+  await isGone(sara, 'long-post-modal')
+  await bubble(daniel, 'Our new flat').getByTestId('show-long-post').click()
+  await expect.poll(() => received('[data-testid=read-long-post] p img, [data-testid=read-long-post] figure img')).toEqual(expected)
 })

@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
+import { asSeen } from '../../app/chat/picture'
 import type { Attempt } from '../../app/features/attempt'
 import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
@@ -154,8 +155,10 @@ function AnswerField({
             onChange={async (file) => {
               if (!file) return
               // A page that goes before the file is copied would leave an answer without it.
-              await Api.prepareFile(file, false)
-              attempt.attach(id, file)
+              // Mostly a photo of somebody's handwriting, taken at home.
+              const shown = await asSeen(file)
+              await Api.prepareFile(shown, false)
+              attempt.attach(id, shown)
             }}
             hint={intl.formatMessage({ id: answer?.f_id ? 'form.onlyOneFile' : 'uploadFile' })}
           />

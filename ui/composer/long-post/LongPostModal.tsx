@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type LongPostImageArg } from '../../../api'
 import { type ChatTarget, chatAt } from '../../../app/chat/chat'
 import { conversation } from '../../../app/chat/conversation'
-import { isSeenByAll } from '../../../app/chat/picture'
+import { asSeen, isSeenByAll } from '../../../app/chat/picture'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { webAddress } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
@@ -104,7 +104,8 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
         continue
       }
       const id = Api.createRandomId()
-      setPicked((before) => [...before, [id, file]])
+      const shown = await asSeen(file)
+      setPicked((before) => [...before, [id, shown]])
       insertImage(editor, id)
     }
   }

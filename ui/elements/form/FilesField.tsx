@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { asSeen } from '../../../app/chat/picture'
 import { beforeSaving } from '../../../app/picked-files'
 import { capital, localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
@@ -43,7 +44,8 @@ export function FilesField(props: AnswerProps) {
   const ownEndings = element.ext?.allowedTypes?.trim() ? allowedEndings(element) : []
 
   const take = async (files: Promise<File[]>) => {
-    const picked = await files
+    const isShown = element.type !== FormFieldType.FILE
+    const picked = await Promise.all((await files).map((file) => (isShown ? asSeen(file) : file)))
     if (picked.length === 0) return
     if (element.type === FormFieldType.VIDEO && limit) {
       const facts = await Promise.all(picked.map(readVideo))

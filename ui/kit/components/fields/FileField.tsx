@@ -1,7 +1,7 @@
 import { type DragEvent, useEffect, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isSeenByAll, SEEN_BY_ALL } from '../../../../app/chat/picture'
-import { takeFiles } from '../../../../app/picked-files'
+import { asSeen, isSeenByAll, SEEN_BY_ALL } from '../../../../app/chat/picture'
+import { beforeSaving, takeFiles } from '../../../../app/picked-files'
 import { formatFileSize, formatText } from '../../../../app/texts'
 import { CameraIcon, CheckIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
@@ -42,7 +42,7 @@ export function isAccepted(file: File, accept = ''): boolean {
   )
 }
 
-function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'accept' | 'maxSize' | 'onChange'>) {
+function useChosenFile({ accept = '', maxSize, onChange }: Pick<FileFieldProps, 'accept' | 'maxSize' | 'onChange'>) {
   const text = useKitTexts()
   const [refusal, setRefusal] = useState<string | null>(null)
   const last = useRef<Promise<File[]>>(undefined)
@@ -57,8 +57,9 @@ function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'acce
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
     setRefusal(null)
+    const ready = /^(image|video)\//.test(accept) ? await beforeSaving(asSeen(file)) : file
     // Drawn at once: whoever has pressed Save meanwhile saves with this file, or waits for it.
-    flushSync(() => latest.current(file))
+    if (last.current === picked) flushSync(() => latest.current(ready))
   }
   return { refusal, take, forget: () => setRefusal(null) }
 }
