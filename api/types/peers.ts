@@ -33,6 +33,8 @@ export interface JsUser {
   name: string
   surname: string | null
   completeName: string
+  /** What the person chose: the other names stay on this device. */
+  ownName: string
   nick: string | null
   about: string | null
   avatar: string | null

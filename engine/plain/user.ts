@@ -12,6 +12,7 @@ export function toUser(context: PlainContext, { user, isContact, presence }: Kno
     name: user.localName || user.name,
     surname: user.localSurname || user.surname || null,
     completeName: displayName(user),
+    ownName: user.completeName,
     nick: user.nick ?? null,
     about: user.about ?? null,
     avatar: smallAvatar(context, user.avatar),

@@ -1,7 +1,7 @@
 import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
-import { loadPeople, personName } from '../../app/peers/people'
+import { chosenName, loadPeople } from '../../app/peers/people'
 import { capital, durationText, formatText, localizeDigits, numberText } from '../../app/texts'
 import { cellOf } from '../../ui/elements/form/answer-cell'
 import { chosenOf } from '../../ui/elements/form/choices'
@@ -91,5 +91,5 @@ export const handleExamXlsxExport = (peer: UiPeer, definition: ExamDefinition): 
   offerExport(peer, 'exam-data.xlsx', async () => {
     const sheets = await readSheets(peer)
     await loadPeople(sheets.map(({ senderId }) => senderId))
-    return toXlsx(await sheetRows(definition, sheets, personName, await fileNames(peer, sheets)), 'data', 'Exam export')
+    return toXlsx(await sheetRows(definition, sheets, chosenName, await fileNames(peer, sheets)), 'data', 'Exam export')
   })

@@ -1,5 +1,5 @@
 import type { UiPeer } from '../../app/peers/peer'
-import { loadPeople, personName } from '../../app/peers/people'
+import { chosenName, loadPeople } from '../../app/peers/people'
 import { formatText } from '../../app/texts'
 import { momentCells, numberCell } from '../../ui/elements/spreadsheet/cells'
 import { offerExport } from '../../ui/elements/spreadsheet/offer'
@@ -24,7 +24,7 @@ const COLUMNS = [
 ] as const
 
 const toRow = (transaction: Transaction): SheetCell[] => [
-  personName(transaction.senderId),
+  chosenName(transaction.senderId),
   ...momentCells(transaction.date),
   // Without a date of its own it counts from the moment it was written down.
   ...(transaction.time === transaction.date ? ['', '', ''] : momentCells(transaction.time)),
@@ -34,7 +34,7 @@ const toRow = (transaction: Transaction): SheetCell[] => [
   transaction.title,
   transaction.source?.title ?? '',
   transaction.tags.map(({ title }) => title).join('\n'),
-  personName(transaction.memberId),
+  chosenName(transaction.memberId),
 ]
 
 /** A heading, then a row for each transaction. */

@@ -1,4 +1,4 @@
-import { loadPeople, personName } from '../../../app/peers/people'
+import { chosenName, loadPeople } from '../../../app/peers/people'
 import { formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
 import { type FormElement, typesFor } from '../../../ui/elements/form/element'
@@ -16,7 +16,7 @@ export async function toRows(elements: readonly FormElement[], submissions: read
   const rows = submissions.map(async ({ senderId, date, answers, number }) => {
     const values = new Map(answers.map(({ tag, value }) => [tag, value]))
     const cells = columns.map((element) => cellOf(element, values.get(element.tag) ?? '', number))
-    return [personName(senderId), ...momentCells(date), ...(await Promise.all(cells))]
+    return [chosenName(senderId), ...momentCells(date), ...(await Promise.all(cells))]
   })
   return [[...heading, ...columns.map(({ title = '' }) => title)], ...(await Promise.all(rows))]
 }

@@ -5,7 +5,7 @@ import en from '../../../app/texts/en.json'
 import type { CompiledTask } from '../model'
 import { toBlocks, toLines } from './table'
 
-vi.mock('../../../api', () => ({ Api: { getUser: (uid: number) => ({ completeName: `Person ${uid}` }) } }))
+vi.mock('../../../api', () => ({ Api: { getUser: (uid: number) => ({ completeName: 'Danny Neverpays', ownName: `Person ${uid}` }) } }))
 vi.mock('../../../app/texts/language', async (original) => ({ ...(await original<object>()), getLanguage: () => 'en', isRtl: () => false }))
 setTexts(en, 'en')
 

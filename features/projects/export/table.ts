@@ -1,5 +1,5 @@
 import type { JsGroup } from '../../../api'
-import { personName } from '../../../app/peers/people'
+import { chosenName } from '../../../app/peers/people'
 import { dayHere, formatText } from '../../../app/texts'
 import { cellOf } from '../../../ui/elements/form/answer-cell'
 import { dateCell, numberCell } from '../../../ui/elements/spreadsheet/cells'
@@ -65,7 +65,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     { header: heading('description'), cell: ({ description }) => description },
     { header: heading('creationDate'), cell: ({ date }) => dateCell(date, ' HH:mm:ss') },
     ...optional,
-    { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personName) },
+    { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(chosenName) },
     { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },
     ...customFields(group).flatMap((field) => {
       const { tag, title } = field

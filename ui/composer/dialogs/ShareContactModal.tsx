@@ -36,12 +36,12 @@ async function withNumbers(user: JsUser): Promise<JsUser> {
   return Api.getUser(user.id) ?? user
 }
 
-function sendCard(to: UiPeer, { id, completeName, phones, emails }: JsUser, isCard: boolean, photo: string | null): void {
-  if (!isCard) Api.sendUser(to, id, completeName, photo)
+function sendCard(to: UiPeer, { id, ownName, phones, emails }: JsUser, isCard: boolean, photo: string | null): void {
+  if (!isCard) Api.sendUser(to, id, ownName, photo)
   else
     Api.sendContact(
       to,
-      completeName,
+      ownName,
       phones.map(({ number }) => number),
       emails.map(({ email }) => email),
       photo,

@@ -1,4 +1,4 @@
-import { loadPeople } from '../../../app/peers/people'
+import { chosenName, loadPeople } from '../../../app/peers/people'
 import { answered, commaText } from '../../../app/texts'
 import { dateCell, numberCell } from '../spreadsheet/cells'
 import type { SheetCell } from '../spreadsheet/spreadsheet'
@@ -40,7 +40,7 @@ export async function cellOf(element: FormElement, value: string, number: number
     }
     case T.USER:
       await loadPeople(readUserIds(value))
-      return plainAnswer(element, value) ?? ''
+      return commaText(readUserIds(value).map(chosenName))
     case T.COUNTRY_DIVISION:
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
