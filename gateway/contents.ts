@@ -1,5 +1,5 @@
 import { gunzipSync, gzipSync } from 'node:zlib'
-import { type Json, parseJson } from '../api/exact-json'
+import { type Json, parseJson, writeJson } from '../api/exact-json'
 import { itemWords } from '../api/items'
 import { LARGEST_ITEM_BYTES } from '../api/limits'
 import { searchText } from '../api/search'
@@ -170,6 +170,20 @@ export function withOnly(content: JsonMessage, names: ReadonlySet<string>): Json
   const fields = new Map(dataIn(text).members.flatMap(({ name, from, to }) => (names.has(name) ? [[name, text.slice(from, to)]] : [])))
   const written = [...fields].map(([name, value]) => `${JSON.stringify(name)}:${value}`)
   return jsonMessage(`{"dataType":${JSON.stringify(itemIn(content).dataType)},"data":{${written.join(',')}}}`)
+}
+
+const BEGINNING = 600
+
+/** As much of a long message as an answer to it shows: the first words, and of an item what is short. */
+export function beginningOf(content: MessageContentUnion): MessageContentUnion {
+  // Without half a character at its end.
+  const cut = (text: string) => text.slice(0, BEGINNING).replace(/[\uD800-\uDBFF]$/, '')
+  if (content.$ === 'TextMessage') return { ...content, text: cut(content.text) }
+  if (content.$ === 'DocumentMessage' && content.caption)
+    return { ...content, caption: { ...content.caption, text: cut(content.caption.text) } }
+  if (content.$ !== 'JsonMessage') return content
+  const long = Object.entries(itemIn(content).data ?? {}).filter(([, value]) => writeJson(value).length > BEGINNING)
+  return withFields(content, new Map(long.map(([name]) => [name, undefined])))
 }
 
 /**

@@ -5,6 +5,7 @@ import path from 'node:path'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { MessageSearchResponse } from '../engine/schema/answers'
+import { DeleteAccount, DeleteAccountSendCode } from '../engine/schema/auth'
 import { decode, encode } from '../engine/schema/codec'
 import { CommitFileUpload, GetFileUploadUrl } from '../engine/schema/files'
 import * as groups from '../engine/schema/groups'
@@ -16,6 +17,7 @@ import {
   JsonMessage,
   MapValue,
   MapValueItem,
+  type MessageContentUnion,
   MessageOutReference,
   SearchAndCondition,
   SearchPeerCondition,
@@ -135,6 +137,59 @@ describe('sending', () => {
     // What its sender can't see it doesn't carry, and arrives all the same.
     ali.call(text(omid.peer, 'words', { quotedMessageReference: MessageOutReference({ peer: sara.peer, rid: 77n, isForward: true }) }))
     expect(page(omid, ali.peer).history[0]).toMatchObject({ message: { text: 'words' }, quotedMessage: undefined })
+  })
+
+  test('a post of a channel is sent on in its name, which is all that outsiders get to know', () => {
+    const eve = gateway.account('0912 000 0009', 'Eve')
+    const { peer, groupPeer } = makeGroup(ali, [sara, omid], 'CHANNEL')
+    const post = text(peer, 'Sofas for half the price')
+    ali.call(post)
+    const sendOn = (from: Account, to: Account, seen: { peer: Peer; rid: bigint }) =>
+      from.call(text(to.peer, 'Sofas for half the price', { quotedMessageReference: MessageOutReference({ ...seen, isForward: true }) }))
+    const origin = (who: Account, from: Account) => page(who, from.peer).history[0]?.quotedMessage
+    for (const to of [omid, eve]) sendOn(sara, to, { peer, rid: post.rid })
+    const shop = { senderUserId: 0, senderName: 'Office' }
+    expect(origin(omid, sara)).toMatchObject({ ...shop, peer: { type: 'GROUP', id: peer.id } })
+    expect(origin(eve, sara)).toMatchObject({ ...shop, peer: { id: 0 } })
+    // Eve names the message that she has got.
+    sendOn(eve, omid, { peer: sara.peer, rid: page(eve, sara.peer).history[0]!.rid })
+    expect(origin(omid, eve)).toMatchObject({ ...shop, peer: { type: 'GROUP', id: peer.id } })
+    // Whoever has left it still has the post, and sends it on without an origin.
+    ali.call(groups.KickUser({ groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    sendOn(sara, eve, { peer, rid: post.rid })
+    expect(page(eve, sara.peer).history[0]).toMatchObject({ message: { text: 'Sofas for half the price' }, quotedMessage: undefined })
+  })
+
+  test('a deleted account has no name left in what was sent on', () => {
+    const source = text(sara.peer, 'hello')
+    ali.call(source)
+    sara.call(
+      text(omid.peer, 'hello', { quotedMessageReference: MessageOutReference({ peer: ali.peer, rid: source.rid, isForward: true }) }),
+    )
+    ali.call(DeleteAccountSendCode({}))
+    ali.call(DeleteAccount({ code: gateway.loginCode }))
+    expect(page(omid, sara.peer).history[0]?.quotedMessage).toMatchObject({ senderUserId: ali.id, senderName: '' })
+  })
+
+  test.each<[string, (words: string) => MessageContentUnion]>([
+    ['text', (words) => TextMessage({ text: words })],
+    ['post', (words) => JsonMessage({ rawJson: JSON.stringify({ dataType: 'longpost', data: { title: 'Budget', body: words } }) })],
+  ])('what was taken out of a long %s is gone from the answers to it, however long it is by then', (_, write) => {
+    const long = (words: string, times: number) => write(`Notes on the budget. ${words}${'and so on, '.repeat(times)}`)
+    const rid = ++lastRid
+    ali.call(rpc.SendMessage({ peer: sara.peer, rid, message: long('Negar gets 900. ', 300) }))
+    sara.call(text(ali.peer, 'Why?', { quotedMessageReference: MessageOutReference({ peer: ali.peer, rid, isForward: false }) }))
+    const quoted = () => {
+      const content = page(ali, sara.peer).history[0]!.quotedMessage!.quotedMessageContent!
+      return content.$ === 'JsonMessage' ? jsonOf(content)! : (content as TextMessage).text
+    }
+    expect(quoted()).toContain('Negar')
+    for (const times of [299, 3000]) {
+      ali.call(rpc.UpdateMessage({ peer: sara.peer, rid, updatedMessage: long('', times) }))
+      expect(quoted()).toContain('udget')
+      expect(quoted()).not.toContain('Negar')
+      expect(quoted().length).toBeLessThan(4000)
+    }
   })
 
   test.each<[string, object, object, boolean]>([

@@ -7,6 +7,7 @@ import {
   MessageContainer,
   type MessageContentUnion,
   type MessageReaction,
+  type Peer,
   QuotedMessage,
   type WireMessageState,
 } from '../engine/schema/structs'
@@ -14,7 +15,19 @@ import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
 import { isGuarded, isHiddenFrom, withheld } from './confidential'
-import { type Data, hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
+import {
+  beginningOf,
+  type Data,
+  hiddenSize,
+  itemIn,
+  readContent,
+  record,
+  rowsIn,
+  summaryOf,
+  textOf,
+  withFields,
+  writeContent,
+} from './contents'
 import { adminsOf, elementsOf, findGroup, isConversation, isOpenTo, memberOf } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
@@ -241,11 +254,12 @@ function sourceOf(service: Service, row: MessageRow): MessageRow | undefined {
 
 const SHORT_QUOTE = 2000
 
-/** What was edited stands in the answers as it is now, unless it has become long: pages are measured by what stood there before. */
+/** What was edited stands in the answers as it is now. Of what has become long only its beginning: pages are measured by what stood there before. */
 function quotedNow(service: Service, source: MessageRow, quote: QuotedMessage): MessageContentUnion | undefined {
   if (source.edited === null) return quote.quotedMessageContent
   const now = answersFor(service, source, 0)
-  return readSize(now, undefined) <= SHORT_QUOTE ? now : quote.quotedMessageContent
+  const before = quote.quotedMessageContent
+  return readSize(now, undefined) <= Math.max(SHORT_QUOTE, before ? readSize(before, undefined) : 0) ? now : beginningOf(now)
 }
 
 export const isGoneFor = ({ store }: Service, { is_deleted, chat, rid }: MessageRow, reader: number): boolean =>
@@ -292,7 +306,16 @@ function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedM
   // Whoever may no longer read it, as after leaving a group, keeps what was quoted then.
   const isCurrent = source && (isForSameReaders(row, source) || isReadBy(service, source, reader))
   const content = isWithheld ? withheld(source) : isCurrent ? quotedNow(service, source, quote) : quote.quotedMessageContent
-  const shown = { ...quote, quotedMessageContent: content }
+  const writer = findUser(service, quote.senderUserId)
+  // The name that holds now: none once the account is deleted.
+  const shown = { ...quote, senderName: writer ? displayName(writer) : quote.senderName, quotedMessageContent: content }
+  const channel = chat === row.chat || chat[0] !== 'g' ? undefined : findGroup(service, Number(chat.slice(1)))
+  // A channel speaks for itself, as in its own posts.
+  if (channel?.type === 'CHANNEL') {
+    const isKnown = channel.short_name || memberOf(service, channel.id, reader)
+    const peer: Peer = isKnown ? peerSeenBy(chat, reader) : { $: 'Peer', type: 'PRIVATE', id: 0 }
+    return { ...shown, senderUserId: 0, senderName: channel.title, peer }
+  }
   // A chat that the reader may not know is not named; its writer is.
   const isOpen =
     chat === row.chat ||

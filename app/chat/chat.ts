@@ -30,6 +30,8 @@ export interface ChatTarget {
   isPublic?: boolean | null
   /** The other side of a discussion that isn't public. */
   receiverId?: number | null
+  /** Only some may know that anything is written there: nobody is told. */
+  isQuiet?: boolean
 }
 
 export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
@@ -237,9 +239,10 @@ export function createChat() {
 
     /** What stands in the composer after a key press; tells the others that the user types. */
     type(text: string): void {
-      const { peer, isPublic } = here()
-      // In a discussion between two, the whole group would be told.
-      if (text && !compose.getState().editMessage && isPublic !== false) Api.onTyping(peer)
+      const { peer, isPublic, receiverId, isQuiet } = here()
+      // The whole group would be told.
+      const isForSome = isPublic === false || receiverId || isQuiet
+      if (text && !compose.getState().editMessage && !isForSome) Api.onTyping(peer)
       dispatch({ type: 'COMPOSE_TYPING', text })
       keepDraftSoon()
     },
@@ -282,9 +285,8 @@ export function deleteMessage(peer: UiPeer, rid: string, isForBoth: boolean): vo
 export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
   const { quote, content, rid, sender } = message
   if (isOnItsWay(message)) throw new Error('The file is not on the server yet')
-  // A message that was forwarded before keeps its first origin, of which only the name may be known.
-  const origin: QuoteArg = quote?.isForward
-    ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }
-    : { peer, rid, sender }
+  // A message that was forwarded before keeps its first origin. Where that may not be known, the service has it from the message itself.
+  const first = quote?.isForward ? { sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } } : { sender }
+  const origin: QuoteArg = quote?.isForward && quote.peer?.id ? { ...first, peer: quote.peer, rid: quote.rid } : { ...first, peer, rid }
   Api.forwardMessage(to, content, { ...origin, content: null })
 }

@@ -21,7 +21,7 @@ import { type Chat, isUnwanted, namedChat, openDialog, ownChat, peerSeenBy, peop
 import { isHiddenFrom, tellNewReaders } from '../confidential'
 import { itemIn, jsonOf, readContent, saysNothingElse, summaryOf, withFields, writeContent, writtenField } from '../contents'
 import { deletionOf, goingWith, markDeleted, tellCounts, tellDeleted } from '../deletion'
-import { type GroupRow, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
+import { type GroupRow, groupNamed, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
 import { on, once } from '../handlers'
 import {
   answersFor,
@@ -166,7 +166,10 @@ function meantFor(
 
 function quoted(context: Context, reference: MessageOutReference | undefined, content: MessageContentUnion) {
   if (!reference) return undefined
-  const chat = namedChat(context, reference.peer)
+  const { peer } = reference
+  // Whoever has left a group still sends on what he had read there, without saying where it is from.
+  if (peer.type === 'GROUP' && !groupNamed(context, { $: 'GroupOutPeer', groupId: peer.id, accessHash: peer.accessHash })) return undefined
+  const chat = namedChat(context, peer)
   const row = findMessage(context.service, chat.key, reference.rid)
   // Deleted meanwhile: the answer to it is still worth sending, and says so.
   const source = row?.is_deleted
@@ -174,6 +177,9 @@ function quoted(context: Context, reference: MessageOutReference | undefined, co
     : (visible(context, chat, reference.rid) ?? (reference.isForward ? sentOn(context, chat, reference.rid) : undefined))
   // Nobody puts words of his own into somebody else's mouth.
   if (source && reference.isForward && !saysNothingElse(content, contentFor(context.service, source, context.me))) return undefined
+  const origin = source && reference.isForward ? quoteIn(source) : undefined
+  // What was sent on before keeps its first origin.
+  if (origin && !origin.quote.quotedMessageContent) return origin
   return source && quoteOf(context.service, source, reference.isForward)
 }
 

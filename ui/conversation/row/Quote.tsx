@@ -46,14 +46,17 @@ export function ForwardedFrom({ quote, isThread }: { quote: UiQuote; isThread: b
   const intl = useIntl()
   const navigate = useNavigateKeepSearch()
   const isGroup = isGroupPeer(quote.peer)
+  // Who has deleted the account since goes without the name that was stored then.
+  const stored = quote.sender?.isDeleted ? '' : quote.senderName
   const { data, isLoading, isError } = useQuery({
     queryKey: ['forward source', quote.rid, quote.sender?.title],
     queryFn: () => sourceName(quote),
-    enabled: isGroup && !quote.senderName,
+    enabled: isGroup && !stored,
     retry: false,
   })
-  const name = quote.senderName || (isGroup ? data : quote.sender?.title) || ''
-  const key = isThread ? quote.sender?.peer.key : quote.peer?.key
+  const name = stored || (isGroup ? data : quote.sender?.title) || ''
+  // A channel that the reader isn't in has a name alone.
+  const from = isThread ? quote.sender?.peer : quote.peer
   const text = (id: string) => intl.formatMessage({ id })
   if (isLoading)
     return (
@@ -65,11 +68,11 @@ export function ForwardedFrom({ quote, isThread }: { quote: UiQuote; isThread: b
   return (
     <button
       type="button"
-      disabled={!key}
+      disabled={!from?.id}
       data-testid="forwarded-from"
       onClick={(event) => {
         event.stopPropagation()
-        navigate(`/im/${key}`)
+        navigate(`/im/${from?.key}`)
       }}
       className="block max-w-full truncate text-start text-(--link) text-[0.8125rem] leading-5 enabled:hover:underline"
     >
