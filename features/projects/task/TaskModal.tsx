@@ -31,7 +31,7 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { deleteTask } from '../deleting'
-import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
+import { type CompiledTask, customFields, isConfidentialProjectGroup, type ProjectState, taskRights } from '../model'
 import { taskFollowing, taskRules, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, updateTask } from '../writes'
@@ -226,9 +226,12 @@ function TaskEditor({
       />
     </div>
   )
+  const isQuiet = isConfidentialProjectGroup(group) && task?.isConfidential === true
   const thread = (filter: typeof onlyComments, isWritable: boolean, empty?: ReactNode) =>
     rid &&
-    !isGone && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} empty={empty} />
+    !isGone && (
+      <ThreadSection target={{ peer, parentId: rid, isQuiet }} filter={filter} canWrite={isWritable} onLeave={onClose} empty={empty} />
+    )
   return (
     <ModalFrame
       isOpen={isOpen}

@@ -23,14 +23,14 @@ interface ThreadSectionProps {
 
 /** The discussion of an item: the same list and composer as a conversation, with a text, reply and selection of their own. */
 export function ThreadSection({ target, filter, canWrite = true, onLeave, renderPinnedMessage, empty }: ThreadSectionProps) {
-  const { peer, parentId, isPublic, receiverId } = target
+  const { peer, parentId, isPublic, receiverId, isQuiet } = target
   const [thread, setThread] = useState<Chat | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same item in a new record is the same discussion
   useEffect(() => {
     const opened = openThread(target)
     setThread(opened)
     return () => opened.close()
-  }, [peer.key, parentId, isPublic, receiverId])
+  }, [peer.key, parentId, isPublic, receiverId, isQuiet])
 
   if (thread?.target()?.parentId !== parentId) return <MessageListSkeleton />
   return (
