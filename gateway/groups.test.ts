@@ -444,6 +444,19 @@ describe('people', () => {
     expect(omid.call(rpc.LoadMembers({ group: { ...groupPeer, groupId: id }, limit: 9 })).members).toHaveLength(2)
   })
 
+  test('whoever is blocked learns nothing new of the other, and all of it afterwards', () => {
+    const eve = gateway.account('0912 000 0019', 'Eve')
+    for (const one of [sara, eve]) one.call(people.AddContact({ uid: ali.id, accessHash: ali.userPeer.accessHash }))
+    const aboutFor = (who: Account) => who.call(people.LoadFullUsers({ userPeers: [ali.userPeer] })).fullUsers[0]
+    ali.call(people.BlockUser({ peer: sara.userPeer }))
+    for (const one of [sara, eve]) one.updates.length = 0
+    ali.call(people.EditAbout({ about: 'In Rome until the 20th' }))
+    expect([sara, eve].map(kinds)).toEqual([[], ['UserAboutChanged']])
+    expect([sara, eve].map((who) => aboutFor(who)?.about)).toEqual([undefined, 'In Rome until the 20th'])
+    ali.call(people.UnblockUser({ peer: sara.userPeer }))
+    expect(sara.updates).toMatchObject([{ $: 'UserAboutChanged', about: 'In Rome until the 20th' }, { $: 'UserAvatarChanged' }])
+  })
+
   test('whoever is blocked cannot write, and neither can who blocked', () => {
     ali.call(people.BlockUser({ peer: sara.userPeer }))
     const write = (from: Account, to: Account) =>

@@ -54,9 +54,11 @@ export interface NewGroup {
 export function createGroup(service: Service, given: NewGroup): GroupRow {
   const { store } = service
   const now = service.now()
+  // Readers of a channel aren't shown to each other.
+  const settings = { ...defaultSettings, showJoinLeaveMessages: given.type !== 'CHANNEL' }
   const group = store.get<GroupRow>(
     `INSERT INTO groups (hash, type, title, ext, owner, parent, settings, invite, integration, created) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
-    ...[randomLong(), given.type, given.title, writeMap(given.ext), given.owner, given.parent, writeSettings(defaultSettings)],
+    ...[randomLong(), given.type, given.title, writeMap(given.ext), given.owner, given.parent, writeSettings(settings)],
     ...[randomToken(), randomToken(), now],
   )!
   for (const user of new Set([given.owner, ...given.members])) {

@@ -76,13 +76,18 @@ export function whoKnows(service: Service, user: number): number[] {
   return [...new Set([...rows.map(({ id }) => id), ...whoMeets(service, user)])]
 }
 
+/** The same of how they look and what they say of themselves: nothing new for those whom they have blocked. */
+export const whoLooks = (service: Service, user: number): number[] =>
+  whoKnows(service, user).filter((other) => !hasBlocked(service, user, other))
+
 export function usersSeenBy(service: Service, reader: number, ids: Iterable<number>): User[] {
   const wanted = listed(ids)
   if (wanted === '[]') return []
   return service.store
     .all<UserRow & Relation>(
-      `SELECT users.*, r.name AS local_name, r.surname AS local_surname FROM users LEFT JOIN relations r ON r.user = ? AND r.other = users.id
-       WHERE users.id IN (SELECT value FROM json_each(?))`,
+      `SELECT users.*, r.name AS local_name, r.surname AS local_surname, iif(b.is_blocked, NULL, users.avatar) AS avatar FROM users
+       LEFT JOIN relations r ON r.user = ?1 AND r.other = users.id LEFT JOIN relations b ON b.user = users.id AND b.other = ?1
+       WHERE users.id IN (SELECT value FROM json_each(?2))`,
       reader,
       wanted,
     )
@@ -125,9 +130,8 @@ export function fullUser(service: Service, reader: number, row: UserRow): FullUs
   return FullUser({
     id: row.id,
     contactInfo: phone === undefined ? [] : [{ $: 'ContactRecord', type: 'PHONE', longValue: phone, title: 'Mobile' }],
-    about: row.about ?? undefined,
-    preferredLanguages: JSON.parse(row.languages) as string[],
-    timeZone: row.time_zone ?? undefined,
+    about: (!hasBlocked(service, row.id, reader) && row.about) || undefined,
+    ...(reader === row.id && { preferredLanguages: JSON.parse(row.languages) as string[], timeZone: row.time_zone ?? undefined }),
     ext: extOf(row),
     isBlocked: relation?.is_blocked === 1,
   })

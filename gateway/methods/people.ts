@@ -6,7 +6,7 @@ import { PeerSearch } from '../../engine/schema/search'
 import { Avatar, AvatarImage, type FileLocation, type MapValueItem, PeerSearchResult } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
-import { own, positionOf, tellMe, type Update } from '../changes'
+import { own, positionOf, tell, tellMe, type Update } from '../changes'
 import { type GroupRow, groupsThatFit, isOpenTo, MET, memberOf, metBy } from '../groups'
 import { on } from '../handlers'
 import {
@@ -17,11 +17,13 @@ import {
   namedUser,
   notEndless,
   outPeersOf,
+  readAvatar,
   readMap,
   type UserRow,
   userNamed,
   usersSeenBy,
   whoKnows,
+  whoLooks,
   withEntry,
   writeMap,
 } from '../people'
@@ -46,6 +48,7 @@ export function avatarFrom(context: Context, location: FileLocation): Avatar {
 
 /** A change of the own profile: everybody who knows the user hears of it. */
 const ownProfile = (context: Context, change: Update) => own(context, change, whoKnows(context.service, context.me))
+const ownLook = (context: Context, change: Update) => own(context, change, whoLooks(context.service, context.me))
 
 const editName = on(rpc.EditName, (context, request) => {
   const [name, surname] = [request.name.trim(), request.surname?.trim() || undefined]
@@ -196,6 +199,13 @@ function block(context: Context, peer: { uid: number; accessHash: bigint }, isBl
     isBlocked,
   )
   if (isBlocked) context.service.presence.hide('user', context.me, uid)
+  else {
+    const { me, service } = context
+    const { about, avatar } = findUser(service, me)!
+    // Of what has changed since he was told nothing.
+    tell(service, [uid], update.UserAboutChanged({ uid: me, about: about ?? undefined }))
+    tell(service, [uid], update.UserAvatarChanged({ uid: me, avatar: readAvatar(avatar) }))
+  }
   return Seq(own(context, isBlocked ? update.UserBlocked({ uid }) : update.UserUnblocked({ uid })))
 }
 
@@ -205,7 +215,7 @@ export const peopleMethods = [
   on(rpc.EditAbout, (context, request) => {
     const about = notEndless(request.about?.trim() || undefined)
     context.store.run('UPDATE users SET about = ? WHERE id = ?', about, context.me)
-    return Seq(ownProfile(context, update.UserAboutChanged({ uid: context.me, about })))
+    return Seq(ownLook(context, update.UserAboutChanged({ uid: context.me, about })))
   }),
   on(rpc.EditMyPreferredLanguages, (context, request) => {
     const { preferredLanguages } = request
@@ -215,11 +225,11 @@ export const peopleMethods = [
   on(rpc.EditAvatar, (context, request) => {
     const avatar = avatarFrom(context, request.fileLocation)
     context.store.run('UPDATE users SET avatar = ? WHERE id = ?', encode(Avatar, avatar), context.me)
-    return rpc.EditAvatar.answer({ ...ownProfile(context, update.UserAvatarChanged({ uid: context.me, avatar })), avatar })
+    return rpc.EditAvatar.answer({ ...ownLook(context, update.UserAvatarChanged({ uid: context.me, avatar })), avatar })
   }),
   on(rpc.RemoveAvatar, (context) => {
     context.store.run('UPDATE users SET avatar = NULL WHERE id = ?', context.me)
-    return Seq(ownProfile(context, update.UserAvatarChanged({ uid: context.me })))
+    return Seq(ownLook(context, update.UserAvatarChanged({ uid: context.me })))
   }),
   on(rpc.AddMyExt, (context, request) => changeMyExt(context, request.ext.key, request.ext)),
   on(rpc.RemoveMyExt, (context, request) => changeMyExt(context, request.key)),
