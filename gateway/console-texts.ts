@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 
 const ABOUT = {
-  fa: '## تاورون\n\nاین نسخه با سرویسی کوچک روی همین دستگاه کار می‌کند.\n\n- پیام‌ها، گروه‌ها و فایل‌ها همین‌جا نگهداری می‌شوند.\n- هیچ‌چیز از این دستگاه بیرون نمی‌رود.',
-  en: '## Tavrune\n\nThis version works with a small service on this machine.\n\n- Messages, groups and files are kept right here.\n- Nothing leaves this machine.',
+  fa: '## تاورون\n\nاین نسخه با سرویسی کوچک روی همین دستگاه کار می‌کند.\n\n- پیام‌ها، گروه‌ها و فایل‌ها همین‌جا نگهداری می‌شوند.\n- نقشه‌ها از openstreetmap.org می‌آیند، و پیش‌نمایش هر پیوند از همان صفحه: این‌ها نشانی اینترنتی این دستگاه را می‌بینند.',
+  en: '## Tavrune\n\nThis version works with a small service on this machine.\n\n- Messages, groups and files are kept right here.\n- Maps come from openstreetmap.org, and the preview of a link from the page that it leads to: these see this machine’s internet address.',
 }
 const TERMS =
   '## شرایط استفاده\n\nاین نسخه برای آزمایش روی همین دستگاه است و هیچ تعهدی ندارد.\n\n---\n\n## Terms\n\nThis version is for trying things out on this machine. It comes without any promise.'

@@ -9,7 +9,8 @@ import { randomLong, randomToken } from './service'
 import type { Store } from './store'
 
 export const BLOCK = 131_072
-const URL_LASTS = 6 * 3600
+/** In seconds. What was deleted can be opened by whoever kept its address for no longer. */
+const URL_LASTS = 3600
 
 export interface FileRow {
   id: number | bigint
@@ -154,6 +155,8 @@ export class FileBox {
     if (hasEnded || Number(until) * 1000 < this.now()) return end(response, 410)
     const file = this.store.get<FileRow>('SELECT * FROM files WHERE id = ?', BigInt(id!))
     if (!file) return end(response, 404)
+    // A browser keeps it no longer than the address holds, whoever uses the computer by then.
+    response.setHeader('Cache-Control', `private, max-age=${Math.floor(Number(until) - this.now() / 1000)}`)
     if (kind === 'file' && (request.method === 'GET' || request.method === 'HEAD')) return this.send(file, request, response)
     if (kind === 'upload' && request.method === 'PUT') {
       this.receive(file, Number(part), request).then(
@@ -199,7 +202,6 @@ export class FileBox {
     response.setHeader('X-Content-Type-Options', 'nosniff')
     response.setHeader('Content-Security-Policy', "default-src 'none'; sandbox")
     response.setHeader('Cross-Origin-Resource-Policy', 'cross-origin')
-    response.setHeader('Cache-Control', 'private, max-age=86400')
     response.setHeader('Accept-Ranges', 'bytes')
 
     const range = rangeIn(request.headers.range, size)

@@ -161,7 +161,7 @@ describe('addresses', () => {
     engine.restart()
     await clock.settle()
     expect(engine.modules.files.urls.get(fileId, accessHash)).toBe(url)
-    await clock.pass(6 * 3600_000 + 1000)
+    await clock.pass(3600_000 + 1000)
     expect(engine.modules.files.urls.get(fileId, accessHash)).toBeNull()
     await clock.pass(1000)
     const next = engine.modules.files.urls.get(fileId, accessHash)
@@ -185,7 +185,7 @@ describe('addresses', () => {
     expect(urls.get(shown!.fileId, shown!.accessHash)).toBe(url)
     const heard: bigint[][] = []
     urls.addListener((ids) => heard.push([...ids]))
-    for (let minutes = 0; minutes < 6 * 60; minutes++) {
+    for (let minutes = 0; minutes < 60; minutes++) {
       await clock.pass(60_000)
       urls.renew()
     }

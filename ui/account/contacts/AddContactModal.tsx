@@ -90,7 +90,8 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
         }}
         maxLength={15}
         autoFocus
-        autoComplete="tel"
+        // Numbers of others would stay in the browser after signing out.
+        autoComplete="off"
         start={<SearchIcon color="secondary" className="w-5" />}
         unit={isSearching && <Spinner className="size-5" />}
         className="px-6 pt-3"
