@@ -18,6 +18,9 @@ export const LOGIN = {
   isForgotten: lasting('account', 'auth_forgotten'),
 } as const
 
+/** The service has gone back to older data, and the person hasn't been told yet that the rest is gone. */
+export const PUT_BACK = lasting('account', 'service_put_back')
+
 const stored = (name: string): string | null => pageStorage.getItem(`prefs_${name}`)
 
 /** Empty while nobody is logged in. */

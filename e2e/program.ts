@@ -10,6 +10,8 @@ import { WAIT } from '../ui/kit/page/hands'
 
 export interface Program {
   gateway: Gateway
+  /** Where the service keeps its data. */
+  data: string
   url: string
   server: PageServer
   /** What pages complained about; a test expects nothing here. */
@@ -129,6 +131,7 @@ export async function startProgram(
   const browsers: Promise<Browser>[] = []
   const program: Program = {
     gateway,
+    data,
     // Listening on a port, its address is never a path.
     url: `http://127.0.0.1:${(server.address() as { port: number }).port}/`,
     server: pageServer,

@@ -51,18 +51,26 @@ export interface Outbox {
 
 // ---- Noting changes -------------------------------------------------------------------------------------------------
 
-/** The opaque state bytes: the number itself as a varint, so that it can be read in logs. */
-export function stateOf(seq: number): Uint8Array {
+function varint(value: number): number[] {
   const bytes: number[] = []
-  for (let rest = seq; ; rest >>>= 7) {
-    if (rest < 0x80) return Uint8Array.from([...bytes, rest])
-    bytes.push((rest & 0x7f) | 0x80)
-  }
+  let rest = value
+  // Dates have more bits than the bitwise operators.
+  for (; rest >= 0x80; rest = Math.floor(rest / 0x80)) bytes.push((rest % 0x80) | 0x80)
+  return [...bytes, rest]
 }
+
+/**
+ * The opaque state bytes: the number, which can be read in logs, and when its change was made. After older data were put back another
+ * change bears the same number. Devices of an older gateway know the number alone.
+ */
+const stateOf = (seq: number, date: number): Uint8Array => Uint8Array.from([seq, date].flatMap(varint))
+
+const dateOf = ({ store }: Service, user: number, seq: number): number | undefined =>
+  store.get<{ date: number }>('SELECT date FROM log JOIN changes ON changes.id = log.change WHERE user = ? AND seq = ?', user, seq)?.date
 
 export function positionOf(service: Service, user: number): Position {
   const seq = service.store.get<{ seq: number }>('SELECT seq FROM users WHERE id = ?', user)?.seq ?? 0
-  return { seq, state: stateOf(seq) }
+  return { seq, state: stateOf(seq, dateOf(service, user, seq) ?? 0) }
 }
 
 function written(update: Update): { header: number; body: Uint8Array } {
@@ -104,7 +112,7 @@ function append(service: Service, user: number, change: Change, asking?: Session
     store.run('DELETE FROM changes WHERE id < (SELECT min(change) FROM log)')
   }
   service.outbox.parcels.push({ user, seq, change, asking, instead })
-  return { seq, state: stateOf(seq) }
+  return { seq, state: stateOf(seq, change.date) }
 }
 
 /** A change for all devices of these people. */
@@ -167,7 +175,7 @@ function boxed(service: Service, reader: number, seq: number, change: Change): U
   if (named.length > 0) return null
   const box = FatSeqUpdate({
     seq,
-    state: stateOf(seq),
+    state: stateOf(seq, change.date),
     updateHeader: change.header,
     update: change.body,
     users: usersSeenBy(service, reader, change.users),
@@ -188,6 +196,16 @@ export interface Missed extends Position {
   readonly more: boolean
 }
 
+/** Whether a device has heard of changes that aren't known here: older data were put back. */
+export function knowsMore(service: Service, user: number, { seq, state }: Position): boolean {
+  if (seq > positionOf(service, user).seq) return true
+  const date = dateOf(service, user, seq)
+  // A device that ended while it stored the two may have the number of one change and the state of another: that says nothing.
+  if (date === undefined || varint(seq).some((byte, at) => byte !== state[at])) return false
+  const known = stateOf(seq, date)
+  return state.some((byte, at) => byte !== known[at])
+}
+
 /** Everything after `seq`; nothing when the log doesn't reach that far. */
 export function missedSince(service: Service, user: number, seq: number): Missed | undefined {
   const present = positionOf(service, user)
@@ -200,15 +218,14 @@ export function missedSince(service: Service, user: number, seq: number): Missed
     ),
     (row) => row.size || row.body.length,
   )
-  const last = rows.at(-1)?.seq ?? present.seq
+  const last = rows.at(-1)
   const idsIn = (texts: string[]) => new Set(texts.flatMap((text) => JSON.parse(text) as number[]))
   return {
-    seq: last,
-    state: stateOf(last),
+    ...(last ? { seq: last.seq, state: stateOf(last.seq, last.date) } : present),
     changes: rows,
     users: idsIn(rows.map((row) => row.users)),
     groups: idsIn(rows.map((row) => row.groups)),
-    more: last < present.seq,
+    more: last !== undefined && last.seq < present.seq,
   }
 }
 

@@ -74,6 +74,18 @@ const BRAND = {
   max_file_size: 2_000_000_000,
 }
 
+/** The number of the bot that invites to meetings is fixed, and people are counted on from it. */
+const FIRST_NUMBER = 600_000_000
+
+/**
+ * Nobody gets a number that a device may know from before: after older data were put back, what waits for a lost group or person would
+ * reach others. So each start counts on from a number that its date gives.
+ */
+function passNumbers(store: Store, now: number): void {
+  const first = FIRST_NUMBER + Math.floor((now - Date.UTC(2026)) / 1000)
+  store.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name IN ('users', 'groups')", first)
+}
+
 /** The one that is kept, unless another is given. */
 function keptCode(store: Store, given?: string): string {
   const code = given ?? `${randomInt(100_000)}`.padStart(5, '0')
@@ -88,6 +100,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   summarizeAnew(store)
   renewPhones(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
+  if (options.data) passNumbers(store, now())
   const loginCode = keptCode(store, options.loginCode)
   const failures: { tag: string; code: number; header: number | undefined }[] = []
   const accounts = new Map<bigint, Session[]>()

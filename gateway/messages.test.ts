@@ -608,6 +608,18 @@ test('every device counts all changes of its account without a hole, and the dif
   expect(refusal(() => phone.call(GetDifference({ seq: seq + 1, state: new Uint8Array() })))).toBe('SEQUENCE_EXPIRED')
 })
 
+test('a device that has heard other changes under the same number is told that older data were put back', () => {
+  now += 5
+  sara.call(text(ali.peer, 'one'))
+  const { seq, state } = sara.call(GetState({}))
+  const before = sara.call(text(ali.peer, 'two')).state
+  const ask = (state: Uint8Array) => sara.call(GetDifference({ seq, state })).updates.length
+  // The last three are from an older gateway, and from devices that ended while they stored the two.
+  for (const known of [state, state.slice(0, 2), new Uint8Array(), before]) expect(ask(known)).toBe(1)
+  const other = state.with(-1, state.at(-1)! ^ 1)
+  expect(() => ask(other)).toThrow('SEQUENCE_EXPIRED: DATA_PUT_BACK')
+})
+
 test('a mention gets nobody to know strangers, and knowing somebody is not having their number', () => {
   const eve = gateway.account('0912 000 0009', 'Eve')
   const mentions = [ali.id, sara.id, omid.id]

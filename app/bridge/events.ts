@@ -190,8 +190,9 @@ class Inbox {
         await this.changed('messageerror', rows)
         if (isKnown || !rows[0]) return
         // Items would only vanish. Messages show that they weren't sent, but only to who looks there.
-        if (item && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type)) await tellUnsent(peer, item)
-        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) void tellNotSent(peer, rows[0])
+        const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : undefined
+        if (item && (group === null || featureOf(group?.type))) await tellUnsent(peer, item)
+        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) told = Promise.all([told, tellNotSent(peer, rows[0])])
         return
       }
       case 'messagechange': {
@@ -300,15 +301,23 @@ class Inbox {
   }
 }
 
+/** Until then the engine keeps refused messages, and the next start tells of them. */
+let told: Promise<unknown> = Promise.resolve()
+
 /** Says to whom a message was not sent: it waits there to be sent again. Where the whole conversation is gone its writer has it back. */
 async function tellNotSent(peer: UiPeer, row: MessageRow): Promise<void> {
   // The refusal comes before the news that somebody has deleted the group.
   await whenOnline()
   const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : null
   const { content } = toUiMessage(row)
-  const name = (isGroupPeer(peer) ? group?.name : Api.getUser(peer.id)?.completeName) ?? ''
-  const written = () => (content.content === 'longpost' ? postText(content.title, content.body) : writtenText({ content }))
-  tellRefusal({ textId: 'message.notSentTo', values: { name }, words: group?.isDeleted ? written() : '' })
+  // Without one the service knows neither group nor person: older data may have been put back there.
+  const name = isGroupPeer(peer) ? group?.name : Api.getUser(peer.id)?.completeName
+  const written = () => {
+    if (content.content === 'longpost') return postText(content.title, content.body)
+    return writtenText({ content }) || ('fileName' in content ? content.fileName : '')
+  }
+  if (!name) tellRefusal({ textId: 'message.notSent', words: written() })
+  else tellRefusal({ textId: 'message.notSentTo', values: { name }, words: group?.isDeleted ? written() : '' })
 }
 
 const inboxes = new Map<string, Inbox>()
@@ -343,6 +352,7 @@ export async function whenStored(): Promise<void> {
   await Promise.all([...inboxes.keys()].map((key) => MessagesDB(key).whenSaved()))
   await whenItemsKept()
   await whenVersionsSaved()
+  await told
 }
 
 /** How far the sides of the open conversation have read. */

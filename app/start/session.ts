@@ -1,4 +1,5 @@
 import { Api, type BindingHandle } from '../../api'
+import { PUT_BACK } from '../../api/login'
 import { LoginStore, noteLogin } from '../account/login'
 import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
@@ -11,9 +12,10 @@ import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { recallLoads } from '../history/load-status'
 import { MessagesDB } from '../messages/database'
+import { openModal } from '../modals'
 import { resumeRequests } from '../own-requests'
 import { newestEvery } from '../state'
-import { followLanguage, tellChosenLanguage } from '../texts'
+import { followLanguage, formatText, tellChosenLanguage } from '../texts'
 
 const RETRY_FROM = 1000
 const RETRY_TO = 60_000
@@ -31,6 +33,13 @@ async function loadSessions(): Promise<void> {
       await new Promise((done) => setTimeout(done, wait))
     }
   }
+}
+
+/** All that the person had seen since then has just gone from the screen. */
+function tellPutBack(): void {
+  if (Api.preferencesGetBool(PUT_BACK) !== 'true') return
+  openModal('info', { text: formatText('service.putBack') })
+  Api.preferencesPutString(PUT_BACK, null)
 }
 
 /** Connects the interface to a logged-in engine: from here on events, conversations and settings arrive. */
@@ -53,6 +62,7 @@ export function startSession(): void {
   )
   markPending(Api.waitingDeletions(), 'delete')
   loadPreferences()
+  tellPutBack()
   void loadSessions()
   resumeChanges()
   resumeAttempts()

@@ -14,6 +14,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.broken': 'پیام‌ها روی این دستگاه ذخیره نمی‌شوند. معمولاً با «پاک کردن حافظهٔ محلی» در تنظیمات مشکل برطرف می‌شود.',
     'storage.refused':
       'این مرورگر چیزی از این صفحه نگه نمی‌دارد و پس از بستن آن باید دوباره وارد شوید. کوکی‌ها و داده‌های سایت را برای آن مجاز کنید.',
+    'service.putBack':
+      'داده‌های سرویس از نسخه‌ای قدیمی‌تر بازگردانده شده است. پیام‌ها و تغییرهای پس از آن از دست رفته‌اند. آنچه را هنوز لازم دارید دوباره بفرستید.',
     'message.notSent': 'فرستاده نشد',
     'message.notSentTo': 'پیام شما به «{name}» فرستاده نشد.',
     'message.notAllowed': 'شما اجازهٔ این کار را ندارید',
@@ -46,6 +48,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.broken': 'Messages can’t be kept on this device. “Clear local storage” in the settings usually helps.',
     'storage.refused':
       'This browser keeps nothing of this page, so you will have to log in again after closing it. Allow cookies and site data for it.',
+    'service.putBack':
+      'The service was restored from an older copy. Messages and changes made after that copy are gone. Please send again what you still need.',
     'message.notSent': 'Not sent',
     'message.notSentTo': 'Your message to “{name}” was not sent.',
     'message.notAllowed': 'You are not allowed to do this',
@@ -78,6 +82,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.broken': 'تعذّر حفظ الرسائل على هذا الجهاز. غالبًا ما يحلّ «مسح التخزين المحلي» من الإعدادات المشكلة.',
     'storage.refused':
       'لا يحتفظ هذا المتصفح بأي شيء من هذه الصفحة، وسيكون عليك تسجيل الدخول مجددًا بعد إغلاقها. اسمح لها بملفات تعريف الارتباط وبيانات الموقع.',
+    'service.putBack': 'استُعيدت بيانات الخدمة من نسخة أقدم، وفُقدت الرسائل والتغييرات التي تلتها. أعد إرسال ما زلت تحتاج إليه.',
     'message.notSent': 'لم تُرسل',
     'message.notSentTo': 'لم تُرسَل رسالتك إلى «{name}».',
     'message.notAllowed': 'لا يُسمح لك بذلك',
@@ -110,6 +115,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.broken': 'Mesajlar bu cihazda saklanamıyor. Ayarlardaki “Yerel depolamayı temizle” genellikle sorunu çözer.',
     'storage.refused':
       'Bu tarayıcı bu sayfadan hiçbir şey saklamıyor; kapattıktan sonra yeniden giriş yapmanız gerekir. Bu site için çerezlere ve site verilerine izin verin.',
+    'service.putBack':
+      'Hizmet daha eski bir yedekten geri yüklendi. O yedekten sonraki mesajlar ve değişiklikler kayboldu. Hâlâ gerekenleri lütfen yeniden gönderin.',
     'message.notSent': 'Gönderilemedi',
     'message.notSentTo': '“{name}” için yazdığınız mesaj gönderilemedi.',
     'message.notAllowed': 'Buna izniniz yok',

@@ -38,6 +38,8 @@ export const WeakFatUpdate = box(2673, 'WeakFatUpdate', {
   groups: list(of(5, Group)),
 })
 export const GetState = rpc(9, 'GetState', { optimizations: list(of(1, UpdateOptimization)) }, Seq)
+/** The text of a refusal: the service's data are older than what the device has heard, so its newest exist nowhere any more. */
+export const DATA_PUT_BACK = 'DATA_PUT_BACK'
 export const GetDifference = rpc(
   11,
   'GetDifference',

@@ -1,7 +1,7 @@
 import { Seq } from '../../engine/schema/answers'
 import { UpdateContainer } from '../../engine/schema/structs'
 import * as rpc from '../../engine/schema/sync'
-import { missedSince, positionOf } from '../changes'
+import { knowsMore, missedSince, positionOf } from '../changes'
 import { findGroup, groupsSeenBy, groupsThatFit, isOpenTo, memberOf } from '../groups'
 import { on } from '../handlers'
 import { userNamed, usersSeenBy } from '../people'
@@ -11,6 +11,7 @@ const MOST_AT_ONCE = 1000
 
 const difference = on(rpc.GetDifference, (context, request) => {
   const { service, me } = context
+  if (knowsMore(service, me, request)) refuse('SEQUENCE_EXPIRED', rpc.DATA_PUT_BACK)
   const missed = missedSince(service, me, request.seq) ?? refuse('SEQUENCE_EXPIRED')
   const bytes = missed.changes.reduce((sum, { body }) => sum + body.length, 0)
   const { groups, named } = groupsThatFit(service, me, missed.groups, bytes)

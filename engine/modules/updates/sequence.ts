@@ -1,9 +1,10 @@
+import { PUT_BACK } from '../../../api/login'
 import { growingPause } from '../../runtime/actors/backoff'
 import type { Cancellable } from '../../runtime/actors/system'
 import { equalBytes } from '../../runtime/crypto/mac'
 import { asError, logDebug, logError, logWarning } from '../../runtime/log'
 import { RpcException } from '../../runtime/net/broker'
-import { type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../../schema'
+import { DATA_PUT_BACK, type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../../schema'
 import { BinaryInput } from '../../schema/binary'
 import type { Of } from '../../schema/codec'
 import { ModuleActor } from '../container/module-actor'
@@ -206,6 +207,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       this.failures = 0
     } catch (failure) {
       if (failure instanceof RpcException && failure.tag === 'SEQUENCE_EXPIRED') {
+        if (failure.message === DATA_PUT_BACK) this.modules.preferences.putBool(PUT_BACK, true)
         return this.modules.storage.resetAndRestart({ signOut: false })
       }
       const ms = growingPause(RETRY_MS, LONGEST_RETRY_MS, this.failures++)
