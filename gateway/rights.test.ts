@@ -457,6 +457,31 @@ describe('single fields', () => {
     add('A', peer, 'wg_form', filled('5'))
   })
 
+  test('a file that answers administrators alone is withdrawn from whom another program has sent it to', () => {
+    const schema = JSON.stringify([{ tag: 'a' }, { tag: 'b', forAdmin: true }])
+    const peer = make('FORM', { 'meta-schema': schema, 'meta-settings': '{}' })
+    const rid = add('m', peer, 'wg_form', {})
+    const [shared, theirs] = [1, 2].map((n) => {
+      const file = {
+        peer,
+        rid: ++lastRid,
+        parentId: rid,
+        message: TextMessage({ text: `${n}` }),
+        ext: asAnswer,
+        isOnlyForUser: people.m!.id,
+      }
+      people.A!.call(rpc.SendMessage(file))
+      return file.rid
+    })
+    const fields = Object.entries({ a: shared, b: theirs }).map(([tag, one]) => ({ tag, value: `["${one}"]` }))
+    edit('A', peer, rid, 'wg_form', { content: { fields } })
+    const held = (who: string) =>
+      people[who]!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 9, parentIds: [rid] })).history.map(
+        ({ rid }) => rid,
+      )
+    expect([held('m'), held('A')]).toEqual([[shared], [theirs, shared]])
+  })
+
   test('members who may edit and delete their answers do neither with those that an administrator has published', () => {
     const peer = make('FORM', { 'meta-settings': '{"editable_by_users":true,"deletable_by_users":true}' })
     const rid = add('A', peer, 'wg_form', { x: 1 }, { forcePublic: true })

@@ -53,7 +53,7 @@ type PeerEvent = Extract<EntityEvent, { peer: UiPeer }>
 /** What an update of the service says about messages, in the interface's words. */
 export type MessageUpdate =
   | { content: 'update'; peer: UiPeer; rids: readonly LongText[]; fields: Partial<MessageRow> }
-  | { content: 'edit'; peer: UiPeer; rid: LongText; message: EngineContent; date: number }
+  | { content: 'edit'; peer: UiPeer; rid: LongText; message: EngineContent; date: number; by: number }
   | { content: 'archive'; peer: UiPeer; rids: readonly LongText[]; isArchived: boolean }
 
 type Incoming = PeerEvent | MessageUpdate
@@ -203,7 +203,7 @@ class Inbox {
           : undefined
       }
       case 'edit':
-        return this.edit(event.rid, { message: event.message, updateDate: event.date })
+        return this.edit(event.rid, { message: event.message, updateDate: event.date, updatedBy: event.by })
       case 'update':
         return void (await messages.updateMessages(event.rids, event.fields))
       case 'archive':
@@ -248,7 +248,7 @@ class Inbox {
    * An edit of a message may arrive twice: as an update of the service, and as an event of the engine. One of an item does so only after a
    * sudden end, and then its feature may not have it yet.
    */
-  private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
+  private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate' | 'updatedBy'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
     const isItem = fields.message.header === ContentHeader.JSON
     if (old && (isItem || !equal(old.message, fields.message))) {

@@ -1,3 +1,4 @@
+import { Api } from '../../api'
 import { parseJson } from '../../api/exact-json'
 import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
@@ -75,9 +76,18 @@ function toMessageUpdate(update: Update): MessageUpdate | null {
   const rid = String(update.rid)
   const rids = (update.rids ?? []).map(String)
   switch (update.headerKey) {
-    case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED:
-      hearEdit(peer, rid, update.message, { by: update.modifierUserId ?? null, date: Number(update.updateDate) })
-      return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || serviceNow() }
+    case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED: {
+      const by = update.modifierUserId ?? null
+      hearEdit(peer, rid, update.message, { by, date: Number(update.updateDate) })
+      return {
+        content: 'edit',
+        peer,
+        rid,
+        message: update.message,
+        date: Number(update.updateDate) || serviceNow(),
+        by: by ?? Api.getUid(),
+      }
+    }
     case UpdateHeaderKey.MESSAGE_SEEN:
       return { content: 'update', peer, rids, fields: { isSeen: true } }
     case UpdateHeaderKey.MESSAGE_SEEN_BY_ME:

@@ -79,6 +79,7 @@ const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
   quotedMessage: ['quote'],
   date: ['fullDate', 'sortDate', 'sortKey', 'date'],
   updateDate: ['updateDate'],
+  updatedBy: ['updatedBy'],
   state: ['state', 'sortDate'],
   isSeen: ['isSeen'],
   isSeenByMe: ['isSeenByMe'],

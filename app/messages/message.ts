@@ -16,6 +16,8 @@ export interface MessageRow {
   date: number
   /** Epoch milliseconds of the edit; of a message that came edited already, its own date, since the engine keeps no other. */
   updateDate?: number | null
+  /** Who made that edit, where this device heard of it when it was made. */
+  updatedBy?: number | null
   message: EngineContent
   quotedMessage?: EngineQuote | null
   /** The item in whose discussion the message stands. */
@@ -91,6 +93,7 @@ export interface UiMessage {
   /** The time of day, ready to show. */
   date: string
   updateDate: number | null
+  updatedBy: number | null
   parentId: string | null
   quote: UiQuote | null
   state: MessageState
@@ -141,6 +144,7 @@ export function toUiMessage(row: MessageRow, look: Lookup = lookup()): UiMessage
     isOut: row.senderUid === Api.getUid(),
     ...messageDateFields(row),
     updateDate: row.updateDate ?? null,
+    updatedBy: row.updatedBy ?? null,
     parentId: row.parentId ?? null,
     quote: readable(row, 'quote', () => toUiQuote(row.quotedMessage, look)),
     state: row.state,

@@ -101,6 +101,9 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await daniel.getByTestId('formSubmission-item').click()
   await daniel.getByTestId('submission-view').getByText('Dumplings, steamed').waitFor()
   await daniel.getByTestId('submission-view').getByText('dumplings.txt').waitFor()
+  // What somebody else has made of his answers he is told.
+  await daniel.getByTestId('form-submission-comments').click()
+  await daniel.getByTestId('thread').getByText('Dumplings, steamed').waitFor()
   expect(program.complaints).toEqual([])
 })
 

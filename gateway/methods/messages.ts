@@ -16,6 +16,7 @@ import {
   type TextMessage,
 } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
+import { keepFilesOfAdmins } from '../answer-files'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, isUnwanted, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom, tellNewReaders } from '../confidential'
@@ -87,6 +88,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
       ...meantFor(chat, request),
     })
     if (!chat.group) for (const side of [me, chat.other!.id]) openDialog(service, side, chat.key)
+    keepFilesOfAdmins(service, row)
     const people = audienceOf(service, row)
     const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date, isPersonal(service, row))
 
@@ -237,6 +239,7 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const position = ownIn(context, chat.key, people, changed, date, isPersonal(service, stored))
   if (message !== request.updatedMessage) tellMe(context, changed(me), date)
   tellNewReaders(service, row, stored, people)
+  keepFilesOfAdmins(service, stored)
   if (request.setParentId) {
     tellIn(
       service,

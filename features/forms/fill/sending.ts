@@ -1,14 +1,21 @@
 import { Api } from '../../../api'
 import { type Json, writeJson } from '../../../api/exact-json'
+import { answersForAdmins } from '../../../api/form-answers'
+import { formRules } from '../../../api/group-rules'
 import { whileOnline } from '../../../app/account/online'
+import { sendText } from '../../../app/chat/send'
 import { tellFailure } from '../../../app/failures'
 import { sendHeldFiles, whenFilesHeld } from '../../../app/features/held-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
+import { MessagesDB } from '../../../app/messages/database'
+import { isPart } from '../../../app/messages/talk'
 import { tell } from '../../../app/notices'
-import { answerReceiver } from '../../../app/peers/group'
+import { answerReceiver, setting } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
+import { answered, formatText } from '../../../app/texts'
+import { plainAnswer } from '../../../ui/elements/form/answer-words'
 import { type Cell, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
@@ -74,6 +81,52 @@ export function cellsOf({ elements, isKept, given, seen, edited }: FilledForm): 
   }
 }
 
+/** What administrators alone see in a form, only they get as a file. */
+async function sendFiles(place: Parameters<typeof sendHeldFiles>[0], elements: readonly FormElement[], fields: readonly Cell[]) {
+  const hidden = answersForAdmins(elements)
+  const send = (isHidden: boolean) =>
+    sendHeldFiles(
+      isHidden ? { ...place, senderId: Api.getUid() } : place,
+      writeJson(fields.filter(({ tag }) => hidden.has(tag) === isHidden)),
+    )
+  await Promise.all([send(false), ...(hidden.size > 0 ? [send(true)] : [])])
+}
+
+/** An answer may run the other way than what stands around it. */
+const apart = (answer: string): string => `\u2068${answer}\u2069`
+
+/** Whoever has given the answers reads what somebody else has made of them. */
+function tellSender({ peer, elements, edited }: FilledForm, to: readonly Cell[], from: readonly Cell[]): void {
+  const isRead = formRules(setting(Api.getGroup(peer.id), 'meta-settings')).can_read_timeline
+  if (!edited || edited.senderId === Api.getUid() || !isRead) return
+  const hidden = answersForAdmins(elements)
+  const lines = elements.flatMap((element) => {
+    const { tag, title = '' } = element
+    const [before, after] = [from, to].map((cells) => cells.find((cell) => cell.tag === tag)?.value ?? '') as [string, string]
+    if (before === after || hidden.has(tag)) return []
+    const [was, is] = [before, after].map((value) => (value === '' ? '–' : plainAnswer(element, value)))
+    // Of files and places only the question can be told.
+    if (!was || !is) return title
+    return `${answered(title, apart(is))} ${formatText('modals.formSubmission.before', { value: apart(was) })}`
+  })
+  if (lines.length === 0) return
+  sendText({ peer, quote: null, parentId: edited.rid, isPublic: false, receiver: String(edited.senderId) }, lines.join('\n'))
+}
+
+/** Files that this person has replaced, or whose question another answer has hidden, would go on standing there as if they held. */
+async function removeReplaced({ peer, rid }: FilledForm, to: readonly Cell[], from: readonly Cell[]): Promise<void> {
+  const [before, after] = [writeJson(from), writeJson(to)]
+  const gone = (await MessagesDB(peer.key).getThread(rid)).filter(
+    ({ rid, ext, isOut }) => isOut && isPart(ext) && before.includes(rid) && !after.includes(rid),
+  )
+  if (gone.length > 0)
+    Api.deleteMessage(
+      peer,
+      gone.map(({ rid }) => rid),
+      true,
+    )
+}
+
 /**
  * Resolves once the service has the answers; false when there is no connection, and they are sent later. Until then, and when they are
  * refused, nothing that was filled in is lost. A change says what this person did; what others change meanwhile stays.
@@ -89,12 +142,14 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
     void keep()
     await whenFilesHeld()
     const { to: fields, from } = cellsOf(form)
-    await arrival(sendHeldFiles(place, writeJson(fields)))
+    await arrival(sendFiles(place, form.elements, fields))
     const data = { content: { fields } as unknown as Json }
     let sent: Promise<void>
-    if (edited)
+    if (edited) {
       sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: { ...edited.content, fields: from } } })
-    else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent
+      tellSender(form, fields, from)
+      sent.then(() => removeReplaced(form, fields, from)).catch((error) => console.warn('Replaced files stay', error))
+    } else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent
     // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
     if ((await whileOnline(sent.then(() => true))) === null) {

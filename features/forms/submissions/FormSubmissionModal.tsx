@@ -1,14 +1,16 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
+import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { markSeen } from '../../../app/chat/seen'
 import { removeItems } from '../../../app/features/items'
 import type { UiMessage } from '../../../app/messages/message'
-import { onlyComments } from '../../../app/messages/talk'
+import { isPart, onlyComments } from '../../../app/messages/talk'
 import { countComments } from '../../../app/messages/threads'
 import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
-import { useGroup } from '../../../app/peers/live'
+import { useGroup, useUser } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
@@ -30,7 +32,7 @@ import { rightsOn } from './rights'
 import { Sender } from './Sender'
 import { useUnseen } from './seen'
 
-const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) => content.content === 'document')
+const isFile = ({ content }: UiMessage) => content.content === 'document'
 
 /** One submission with its discussion. */
 export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk }: DialogProps<'formSubmission'>) {
@@ -51,6 +53,12 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
   useGone(submissions !== null && !submission, { isOpen, onClose }, target)
   useMarkSeen(peer, submission)
 
+  // Of the files among the answers only those that hold: others were replaced since.
+  const files = useMemo(() => {
+    const answers = submission?.answers.map(({ value }) => value).join() ?? ''
+    return (messages: readonly UiMessage[]) =>
+      messages.filter((message) => isFile(message) && (!isPart(message.ext) || answers.includes(message.rid)))
+  }, [submission])
   const thread = (filter: typeof onlyComments, canWrite: boolean, empty?: ReactNode) =>
     target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} empty={empty} />
   const noFiles = <NoFiles openComments={() => setTab('comments')} />
@@ -64,7 +72,14 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
         </>
       ),
       testId: 'form-submission-comments',
-      content: thread(onlyComments, isAdmin || settings.canWriteTimeLine),
+      content: (
+        <>
+          {isAdmin && settings.canReadTimeLine && submission && submission.senderId !== Api.getUid() && (
+            <Reader uid={submission.senderId} />
+          )}
+          {thread(onlyComments, isAdmin || settings.canWriteTimeLine)}
+        </>
+      ),
     },
     {
       id: 'media' as const,
@@ -110,12 +125,23 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
   )
 }
 
+/** Administrators take the discussion for theirs alone, as the fields beside it are. */
+function Reader({ uid }: { uid: number }) {
+  const text = useIntl()
+  const user = useUser(uid)
+  return (
+    <p className="border-dividerBorder border-b px-4 py-2 text-center text-typo-secondary text-xs" data-testid="discussion-reader">
+      {text.formatMessage({ id: 'modals.formSubmission.senderReads' }, { name: user?.completeName ?? '' })}
+    </p>
+  )
+}
+
 function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
-  const isUnseen = useUnseen(peer, submission ? [submission] : []).size > 0
-  const rid = submission?.rid
+  const unseen = useUnseen(peer, submission ? [submission] : [])
+  const rids = submission && unseen.get(submission.rid)?.join()
   useEffect(() => {
-    if (isUnseen && rid) void markSeen(peer, [rid])
-  }, [isUnseen, peer, rid])
+    if (rids) void markSeen(peer, rids.split(','))
+  }, [peer, rids])
 }
 
 function Answers({ gid, submission, onClose }: { gid: number; submission: Submission; onClose: () => void }) {

@@ -55,6 +55,7 @@ const draw = (content: UiContent, message: Partial<UiMessage> = {}, props: Parti
     fullDate: new Date(0),
     date: '10:00',
     updateDate: null,
+    updatedBy: null,
     quote: null,
     reactions: [],
     ext: null,
