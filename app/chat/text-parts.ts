@@ -9,7 +9,8 @@ export function textParts(text: string, longest = MAX_MESSAGE_LENGTH): string[] 
   while (rest.length >= longest) {
     const cut = placeToCut(rest.slice(0, longest))
     parts.push(rest.slice(0, cut))
-    rest = rest.slice(cut).trimStart()
+    // Tabs in front are empty cells of a table.
+    rest = rest.slice(cut).replace(/^(?:\s+$|[^\S\t]+)/, '')
   }
   if (rest || parts.length === 0) parts.push(rest)
   return parts

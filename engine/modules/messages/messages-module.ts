@@ -463,11 +463,11 @@ export class MessagesModule extends CoreModule {
   }
 }
 
-/** Control characters too. */
+/** Control characters too. A tab in front stays: in a table it stands for the empty first cell. */
 function trim(text: string): string {
   let start = 0
   let end = text.length
-  while (start < end && text.charCodeAt(start) <= 32) start++
+  while (start < end && text.charCodeAt(start) <= 32 && text[start] !== '\t') start++
   while (end > start && text.charCodeAt(end - 1) <= 32) end--
   return text.slice(start, end)
 }

@@ -48,8 +48,9 @@ describe('a message', () => {
     expect(sara.modules.globalState.globalCounter.get()).toBe(0)
     expect(ownMessageState(topOf(daniel, toSara))).toBe('READ')
     // The clock that runs an hour ahead has not read what comes now.
-    daniel.modules.messages.sendMessage(toSara, 'بعدی', null)
+    daniel.modules.messages.sendMessage(toSara, ' \n\tبعدی ', null)
     await pass()
+    expect(textsOf(sara, toDaniel)).toContain('\tبعدی')
     expect(topOf(sara, toDaniel)).toMatchObject({ text: 'بعدی', unreadCount: 1 })
     expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
   })
