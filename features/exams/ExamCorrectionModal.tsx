@@ -3,6 +3,7 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { numberText } from '../../app/texts'
+import { MessageText } from '../../ui/conversation/text/MessageText'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { useGone } from '../../ui/elements/use-gone'
 import { useHandingOver } from '../../ui/elements/use-saving'
@@ -89,7 +90,7 @@ function Correction({
           <FormattedMessage id="modals.examCorrection.question" />
         </dt>
         <dd className="mb-2 font-medium text-typo-primary">
-          <bdi>{question.title}</bdi>
+          <MessageText text={question.title} className="w-fit max-w-full" />
         </dd>
         <dt className="text-typo-secondary text-xs">
           <FormattedMessage id="modals.examCorrection.answer" />

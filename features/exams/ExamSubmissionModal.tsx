@@ -182,7 +182,7 @@ function QuestionCard({
   const score = scoreOf(question, answer)
   const inside = (
     <>
-      <bdi className="block font-medium text-sm text-typo-primary leading-6">
+      <bdi className="block whitespace-pre-line font-medium text-sm text-typo-primary leading-6">
         {localizeDigits(number)}. <LongText text={question.title} />
       </bdi>
       <span className="my-1.5 block text-sm text-typo-primary leading-6">
@@ -195,7 +195,7 @@ function QuestionCard({
             {intl.formatMessage({ id: 'outOf' })} {numberText(question.score)}
           </span>
           {answer?.admin_comment && (
-            <span dir="auto">
+            <span dir="auto" className="whitespace-pre-line">
               {capital(intl.formatMessage({ id: 'exam.common.adminComment' }))}: {answer.admin_comment}
             </span>
           )}

@@ -5,12 +5,12 @@ import { attempt } from '../../app/features/items'
 import { useLoadStatus } from '../../app/history/load-status'
 import { ask, openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
+import { MessageText } from '../../ui/conversation/text/MessageText'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { Tick } from '../../ui/kit/components/fields/choices'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { AddIcon, MoreVerticalIcon } from '../../ui/kit/icons'
-import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
 import { deleteNoteMessage, editNoteMessage, type Note, useNotes } from './notes'
 import { findNotesGroup, loadNotes, useNoteGroup } from './notes-group'
@@ -114,16 +114,16 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
         <Tick isOn={note.isDone} className="mt-0.5 peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the box beside it has the keyboard */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
-        <bdi
+        <div
           // A mouse marks words here, to copy them.
           onClick={(event) => (event.nativeEvent as PointerEvent).pointerType === 'mouse' && event.preventDefault()}
           className={cx(
-            'min-w-0 flex-1 cursor-text whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]',
+            'min-w-0 flex-1 cursor-text text-sm text-typo-primary leading-6',
             note.isDone && 'text-typo-secondary line-through',
           )}
         >
-          <EmojiText text={note.text} />
-        </bdi>
+          <MessageText text={note.text} className="w-fit max-w-full" />
+        </div>
       </label>
       <IconButton
         size="small"

@@ -4,6 +4,7 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { capital, localizeDigits, percentText } from '../../app/texts'
+import { MessageText } from '../../ui/conversation/text/MessageText'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { GoneOption } from '../../ui/elements/form/GoneOption'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
@@ -12,7 +13,6 @@ import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
 import { cutOff } from '../../ui/kit/text/cut-off'
-import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { type Question, QuestionType, useSurveySchema } from './definition'
 import { resultOf } from './results'
@@ -129,9 +129,9 @@ function ResultView({ question, sheets: all }: { question: Question; sheets: rea
                 {shown.map((answer, index) => (
                   <li
                     key={index}
-                    className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
+                    className="select-text rounded-xl bg-background-backgroundLight px-4 py-3 text-sm text-typo-primary leading-6"
                   >
-                    <LongText text={answer} />
+                    <MessageText text={answer} className="w-fit max-w-full" />
                   </li>
                 ))}
               </ul>

@@ -49,7 +49,7 @@ export const FileRows = (props: FilesProps) => <Rows {...props} files={useFiles(
 function Rows({ peer, isAdmin, isClosed, files }: FilesProps & { files: readonly UiMessage[] }) {
   if (files.length === 0) return null
   return (
-    <ul className="flex flex-col gap-1 text-typo-primary [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]">
+    <ul className="flex flex-col gap-1 text-typo-primary">
       {files.map((message) => (
         <FileRow
           key={message.rid}

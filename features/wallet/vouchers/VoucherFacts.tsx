@@ -2,6 +2,7 @@ import { QRCodeSVG } from 'qrcode.react'
 import { useIntl } from 'react-intl'
 import type { JsVoucher } from '../../../api'
 import { capital, localizeDigits } from '../../../app/texts'
+import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { askedAmount, payableDays } from '../../../ui/elements/payment-request'
 import { LongText } from '../../../ui/kit/text/LongText'
 import { currencyId } from '../accounts'
@@ -23,11 +24,7 @@ export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?
               <LongText text={voucher.name} />
             </bdi>
           </h3>
-          <p className="whitespace-pre-line text-sm text-typo-secondary leading-6">
-            <bdi>
-              <LongText text={voucher.description} />
-            </bdi>
-          </p>
+          <MessageText text={voucher.description} className="w-fit max-w-full text-sm text-typo-secondary leading-6" />
         </div>
         <span className="shrink-0 rounded-lg bg-white p-2">
           <QRCodeSVG value={reference} size={96} aria-hidden="true" />

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsUser } from '../../../api'
 import { localizeDigits } from '../../../app/texts'
-import { applyTextFilters } from '../../kit/text/filters'
+import { MessageText } from '../../conversation/text/MessageText'
 import { readAdminData } from './admin-data'
 import { Section } from './Section'
 
@@ -29,7 +29,7 @@ export function Info({ user }: { user: JsUser }) {
           <Row label={text('phone')} isLatin>
             {phone && localizeDigits(`+${phone}`)}
           </Row>
-          <Row label={text('bio')}>{user.about && applyTextFilters(user.about, ['emoji', 'br', 'simple_markdown'])}</Row>
+          <Row label={text('bio')}>{user.about && <MessageText text={user.about} className="w-fit max-w-full" />}</Row>
           <Row label={text('username')} isLatin>
             {user.nick && `@${user.nick}`}
           </Row>

@@ -2,13 +2,13 @@ import { type ComponentType, memo, type ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiContent, UiContentKind } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
-import { EmojiText } from '../../kit/text/EmojiText'
+import { isRtlText } from '../../kit/text/direction'
+import { EmojiText, WrittenLine } from '../../kit/text/EmojiText'
 import { useChat } from '../chat-context'
 import { FileTransferControl } from '../media/File'
 import { AnimationMessageView, PhotoMessageView } from '../media/Picture'
 import { VideoMessage } from '../media/Video'
 import { VoicePlayer } from '../media/Voice'
-import { isRtlText } from '../text/direction'
 import { MessageText } from '../text/MessageText'
 import { GroupActivityMessageView } from './cards/Activity'
 import { JsonMessageView } from './cards/JsonMessageView'
@@ -72,7 +72,7 @@ function SourceContent({ content }: { content: UiContent | null }): ReactNode {
         dir={isRtlText(text) ? 'rtl' : 'ltr'}
         className="line-clamp-2 min-w-0 flex-1 text-[0.8125rem] leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere]"
       >
-        <EmojiText text={text} />
+        <WrittenLine text={text} />
       </bdi>
     </span>
   )

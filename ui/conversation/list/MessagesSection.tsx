@@ -77,12 +77,7 @@ function LastMessage({ peer }: { peer: UiPeer }) {
         <DateDivider label={dayChangeLabels([dialog])[0]!} />
         {/* On the side where it will stand in the list. */}
         <div className={cx('flex', !isOut && 'flex-row-reverse @3xl:flex-row')}>
-          <div
-            className={cx(
-              'max-w-[min(30rem,85%)] rounded-2xl px-3 py-1.5 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
-              isOut ? OWN : OTHER,
-            )}
-          >
+          <div className={cx('max-w-[min(30rem,85%)] rounded-2xl px-3 py-1.5', isOut ? OWN : OTHER)}>
             {showSender && sender && !isOut && <span className="block font-medium text-primary text-xs">{sender.title}</span>}
             <bdi>
               <EmojiText text={text} />

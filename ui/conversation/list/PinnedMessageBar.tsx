@@ -13,7 +13,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { IconButton } from '../../kit/components/IconButton'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { CloseIcon, PinIcon } from '../../kit/icons'
-import { EmojiText } from '../../kit/text/EmojiText'
+import { WrittenLine } from '../../kit/text/EmojiText'
 import { KindPicture } from '../content/KindPicture'
 import { summarizePinned } from '../content/summary'
 
@@ -102,10 +102,7 @@ export function PinnedMessageBar({
             className="block truncate page-side text-[0.8125rem] text-typo-secondary leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem]"
           >
             {message ? (
-              <EmojiText
-                text={content ? summarizePinned(content, text) : text('deletedMessage')}
-                filters={['emoji', 'simple_markdown', 'grouped_numbers']}
-              />
+              <WrittenLine text={content ? summarizePinned(content, text) : text('deletedMessage')} />
             ) : (
               <Skeleton className="mt-1 h-2.5 w-40" />
             )}

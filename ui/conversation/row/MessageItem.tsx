@@ -231,7 +231,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
   return (
     <div className={cx('flex min-w-0 max-w-[min(30rem,100cqw-4.5rem)] flex-col', isForwarded && 'border-primary border-s-[3px] ps-2')}>
       {isForwarded && content.content !== 'sticker' && (
-        <div className="mb-0.5 w-fit max-w-full rounded-md bg-background-message px-2 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]">
+        <div className="mb-0.5 w-fit max-w-full rounded-md bg-background-message px-2">
           <ForwardedFrom quote={quote} isThread={isThread} />
         </div>
       )}
@@ -242,7 +242,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
         onContextMenu={onMenu}
         onClick={isCompact ? onMenu : undefined}
         className={cx(
-          'relative w-fit min-w-0 max-w-full rounded-2xl text-[0.9375rem] text-typo-primary leading-6 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
+          'relative w-fit min-w-0 max-w-full rounded-2xl text-[0.9375rem] text-typo-primary leading-6',
           isOut ? 'rounded-es-sm' : 'rounded-ee-sm @3xl:rounded-ee-2xl @3xl:rounded-es-sm',
           !bare && 'px-3 py-1.5 shadow-message',
           !bare && !color && (isOut ? OWN : OTHER),

@@ -6,7 +6,9 @@ import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 
 async function findByName(name: string) {
-  const found = (await Api.findPeers(name)).find(({ peerInfo }) => peerInfo.userName === name)
+  // Phones write the first letter large, and nobody has a name that differs in that alone.
+  const wanted = name.toLowerCase()
+  const found = (await Api.findPeers(name)).find(({ peerInfo }) => peerInfo.userName?.toLowerCase() === wanted)
   if (!found) return null
   const { peer } = found.peerInfo
   const group = peer.type === 'group' ? (Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))) : null

@@ -1,10 +1,10 @@
 import { memo, type ReactNode } from 'react'
 import { cx } from '../../kit/components/cx'
+import { hasLinesApart, layoutOf } from '../../kit/text/direction'
 import { applyTextFilters, type TextFilterParams } from '../../kit/text/filters'
 import { LongText } from '../../kit/text/LongText'
 import { withoutMarks } from '../../kit/text/marks'
 import { shownAddress } from './address'
-import { hasLinesApart, isRtlText } from './direction'
 import { EntityLink } from './EntityLink'
 import { findEntities, type TextEntity } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
@@ -43,14 +43,12 @@ export function MessageText({
   foot?: ReactNode
   className?: string
 }) {
-  const isRtl = isRtlText(text)
-  const isApart = hasLinesApart(text)
+  const layout = layoutOf(text)
   return (
     <div
-      dir={isRtl ? 'rtl' : 'ltr'}
-      // A line that is read in its own direction stands on the side of the others all the same.
+      dir={layout.dir}
       // Letters with hundreds of marks would reach over other messages.
-      className={`flow-root overflow-y-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${isRtl ? 'text-right' : 'text-left'} ${isApart ? '[unicode-bidi:plaintext]' : ''} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
+      className={`flow-root overflow-y-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${layout.className} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
       {foot && (
@@ -59,7 +57,7 @@ export function MessageText({
             endsInBlock(text)
               ? 'flex justify-end'
               : // Beside a line of the other direction Safari puts it onto the words.
-                cx('float-end ms-2.5 translate-y-0.5', isApart && 'safari:float-none safari:flex safari:justify-end')
+                cx('float-end ms-2.5 translate-y-0.5', hasLinesApart(text) && 'safari:float-none safari:flex safari:justify-end')
           }
         >
           {foot}
@@ -124,7 +122,7 @@ function Entity({ node, text, how }: { node: EntityNode; text: string; how: How 
       return (
         <code
           className={cx(
-            'rounded-sm bg-black/6 px-1 py-px font-mono text-[0.9em] [unicode-bidi:isolate] dark:bg-white/10',
+            'rounded-sm bg-black/6 px-1 py-px font-mono text-[0.9em] [tab-size:8] [unicode-bidi:isolate] dark:bg-white/10',
             lines.includes('\n') && 'inline-block max-w-full',
           )}
           dir="ltr"
@@ -148,7 +146,6 @@ function Entity({ node, text, how }: { node: EntityNode; text: string; how: How 
     case 'hashtag':
       return <bdi className="text-(--link)">{children}</bdi>
     case 'markdown_link':
-      if (node.children[0]?.type === 'url' && node.children[0].from === node.start) return children
       return (
         <button
           type="button"

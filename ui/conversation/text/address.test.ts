@@ -9,7 +9,9 @@ test.each([
   ['//x.com/a', 'http://x.com/a'],
   ['https://join.test/v1/join/abc', '#/join/abc'],
   ['join.test/v1/join/abc', '#/join/abc'],
+  ['Https://Join.test/v1/join/aBc', '#/join/aBc'],
   ['join.test/join/abc', 'http://join.test/join/abc'],
+  ['https://İstanbul.com/İ', 'https://istanbul.com/İ'],
   ['http://evil.test/?join.test/v1/join/abc', 'http://evil.test/?join.test/v1/join/abc'],
 ])('%s leads to %s', (written, target) => expect(rewriteLinkAddress(written, 'https://join.test/join')).toBe(target))
 

@@ -4,11 +4,15 @@ import { findEntities } from './entities'
 
 const hostOf = (address: string): string | null => (URL.canParse(address) ? new URL(address).host : null)
 
+/** Phones write the first letter large. Of this one, a Turkish "i", browsers would make two letters. */
+const withSmallI = (host: string): string => host.replaceAll('İ', 'i')
+
 /** Where a written address leads: a page of the web, or for an invitation a place inside the app, which begins with "#". */
-export function rewriteLinkAddress(written: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string {
+export function rewriteLinkAddress(text: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string {
+  const written = text.replace(/^(?:[a-z]+:)?(?:\/\/)?[^/?#]+/i, withSmallI)
   const invitations = joinEndpoint.replace(/\/join$/, '/v1/join').replace(/^https?:\/\//, '')
-  const found = invitations ? written.indexOf(invitations) : -1
-  if (found >= 0 && /^(?:https?:)?(?:\/\/)?$/.test(written.slice(0, found)))
+  const found = invitations ? written.toLowerCase().indexOf(invitations.toLowerCase()) : -1
+  if (found >= 0 && /^(?:https?:)?(?:\/\/)?$/i.test(written.slice(0, found)))
     return `#/join/${written.slice(found + invitations.length).replace(/^\//, '')}`
   if (/^[a-z][a-z\d+.-]*:\/\//i.test(written)) return written
   return written.startsWith('//') ? `http:${written}` : `http://${written}`
@@ -58,7 +62,7 @@ const bare = (host: string): string => host.replace(/^www\./, '')
 /** The host that a link leads to, where its words read as an address of another one, such as "https://bank.com@evil.com". */
 export function unnamedHost(words: string, target: string): string | null {
   const named = findEntities(withoutMarks(words)).find(({ type }) => type === 'url')?.inner
-  const [, seen = ''] = /^(?:[a-z][a-z\d+.-]*:)?(?:\/\/)?([^/\\?#@:%]+)/i.exec(named ?? '') ?? []
+  const [, seen = ''] = /^(?:[a-z][a-z\d+.-]*:)?(?:\/\/)?([^/\\?#@:%]+)/i.exec(withSmallI(named ?? '')) ?? []
   if (!seen.includes('.') || !URL.canParse(`http://${seen}`) || !URL.canParse(target)) return null
   const [one, other] = [bare(new URL(`http://${seen}`).hostname), bare(new URL(target).hostname)]
   return one === other || other.endsWith(`.${one}`) || one.endsWith(`.${other}`) ? null : other

@@ -25,14 +25,15 @@ describe('marks in a text', () => {
     [' `x`', []],
     ['```x``', []],
     ['[Start](send:/start)', ['markdown_link Start>send:/start']],
-    ['[a] b](c)', ['markdown_link a] b>c']],
-    ['[a\n](c)', []],
+    ['[[1] Yes](send:/yes (1))', ['markdown_link [1] Yes>send:/yes (1']],
+    ['[a] b](c)', []],
+    ['[a\n](send:c)', []],
     ['hi @ali-reza_1!', ['mention 3 ali-reza_1']],
     ['mail@ali', []],
     ['به sara@example.com، لطفاً', ['email 3 sara@example.com']],
     ['(sara@example.com),«ali@example.com».', ['email 1 sara@example.com', 'email 20 ali@example.com']],
     ['ایمیل:sara@example.com.', ['email 6 sara@example.com']],
-    ['[see](example.com)', ['markdown_link see>example.com', 'url example.com']],
+    ['[see](example.com)', ['url example.com']],
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected))
 })
 
@@ -47,8 +48,8 @@ describe('web addresses', () => {
     ['https://example.com', ['https://example.com']],
     ['a.b readme.md foo.pyx 3.14 v1.2.3', ['readme.md']],
     ['//cdn.example.co.uk:8080/a"b', ['//cdn.example.co.uk:8080/a']],
-    ['(example.com),other.org.', ['example.com', 'other.org.']],
-    ['بروtavrune.irرا ببین', ['بروtavrune.ir']],
+    ['(example.com),other.org.', ['example.com', 'other.org']],
+    ['بروtavrune.irرا ببین', ['tavrune.ir']],
     ['سایت example.comرا', ['example.com']],
     ['http://localhost:4400/x 127.0.0.1 300.1.1.1', ['http://localhost:4400/x', '127.0.0.1']],
     ['https://wiki.firma.local/a, wiki.firma.local http://intranet:8080', ['https://wiki.firma.local/a', 'http://intranet:8080']],
@@ -63,12 +64,35 @@ describe('web addresses', () => {
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected.map((url) => `url ${url}`)))
 })
 
-test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)', 'a@b.com,', '.0', 'a_'])(
-  '%j repeated for pages costs little',
-  (part) => {
-    // Time at work, in microseconds: a busy machine takes its time in between. What other tests do meanwhile counts, too.
-    const before = process.cpuUsage()
-    findEntities(part.repeat(200_000 / part.length))
-    expect(process.cpuUsage(before).user).toBeLessThan(10_000_000)
-  },
-)
+test.each([
+  '[](',
+  '[](send:',
+  '[[a]',
+  '*a',
+  '`a``b',
+  'a.',
+  '@',
+  'a@b.',
+  '[a](b\n',
+  '`a\n``',
+  'com.com@',
+  '_ ',
+  'a.com/)',
+  'a.com/(',
+  'a@b.com,',
+  'a-',
+  'a\u200c',
+  'a+',
+  '@a.com',
+  'https://',
+  'https://a@',
+  'ا.',
+  'aا',
+  '.0',
+  'a_',
+])('%j repeated for pages costs little', (part) => {
+  // Time at work, in microseconds: a busy machine takes its time in between. What other tests do meanwhile counts, too.
+  const before = process.cpuUsage()
+  findEntities(`a.b ${part.repeat(200_000 / part.length)}`)
+  expect(process.cpuUsage(before).user).toBeLessThan(10_000_000)
+})

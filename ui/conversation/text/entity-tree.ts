@@ -52,13 +52,6 @@ function toNode({ type, offset, length, inner, url }: TextEntity, to: number, in
       return { ...node, start: offset + 1, end: to - 1, children: nest(inside, offset + 1, to - 1) }
     case 'markdown_link': {
       const labelEnd = offset + 1 + inner.length
-      const [target] = nest(
-        inside.filter((entity) => entity.type === 'url'),
-        labelEnd + 2,
-        to - 1,
-      )
-      // A link to a page shows where it leads, whatever its label says.
-      if (target) return { ...node, start: target.from, end: target.to, url, children: [target] }
       return { ...node, start: offset + 1, end: labelEnd, url, children: nest(inside, offset + 1, labelEnd) }
     }
     default:

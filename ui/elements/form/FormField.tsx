@@ -1,9 +1,8 @@
-import { Suspense, useEffect } from 'react'
+import { type CSSProperties, Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
 import { capital, keptDay, localizeDigits } from '../../../app/texts'
-import { isRtlText } from '../../conversation/text/direction'
 import { MessageText } from '../../conversation/text/MessageText'
 import { DateField } from '../../kit/components/fields/DateField'
 import type { FieldProps } from '../../kit/components/fields/field'
@@ -240,12 +239,12 @@ export function Hint({ text }: { text: string }) {
 export function Note({ text, color: stored = '' }: { text: string; color?: string | undefined }) {
   const color = stripAlpha(stored)
   const isColor = /^#[0-9a-f]{3,6}$/i.test(color)
+  if (!isColor) return <MessageText text={text} className="text-sm text-typo-secondary leading-6" />
+  // No other colour can be read on every ground, so a line tells what is a link.
+  const ink = blackOrWhiteText(color)
+  const style = { backgroundColor: color, color: ink, '--link': ink } as CSSProperties
   return (
-    <div
-      dir={isRtlText(text) ? 'rtl' : 'ltr'}
-      className={isColor ? 'rounded-lg px-4 py-3 text-sm leading-6' : 'text-sm text-typo-secondary leading-6'}
-      style={isColor ? { backgroundColor: color, color: blackOrWhiteText(color) } : undefined}
-    >
+    <div className="rounded-lg px-4 py-3 text-sm leading-6 [&_a]:underline" style={style}>
       <MessageText text={text} />
     </div>
   )

@@ -1,5 +1,5 @@
+import { MessageText } from '../../conversation/text/MessageText'
 import { EmojiText } from '../../kit/text/EmojiText'
-import { LongText } from '../../kit/text/LongText'
 import type { Entry } from './entries'
 
 /** What a section is called and about, above what stands in it. */
@@ -11,13 +11,7 @@ export const SectionHead = ({ section: { title, description } }: { section: Entr
           <EmojiText text={title} />
         </bdi>
       </h2>
-      {description && (
-        <p className="whitespace-pre-line text-sm text-typo-secondary leading-6 [overflow-wrap:anywhere]">
-          <bdi>
-            <LongText text={description}>{(part) => <EmojiText text={part} />}</LongText>
-          </bdi>
-        </p>
-      )}
+      {description && <MessageText text={description} className="w-fit max-w-full text-sm text-typo-secondary leading-6" />}
     </div>
   </header>
 )

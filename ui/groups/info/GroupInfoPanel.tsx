@@ -7,6 +7,7 @@ import { useGroup, usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../../conversation/page/feature-screen'
+import { MessageText } from '../../conversation/text/MessageText'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { useEntity } from '../../kit/hooks/entities'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -16,7 +17,6 @@ import { mayEdit, useRight } from '../right'
 import { useTypeText } from '../type-text'
 import { Guide } from './Guide'
 import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
-import { aboutText } from './UserInfoPanel'
 
 export const seesMembers = (group: JsGroup): boolean =>
   group.isMember && !isGuest(group) && (group.type !== 'channel' || group.canEditAdmins)
@@ -61,7 +61,7 @@ function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void
         )}
         {group.about && (
           <Fact icon="About" caption={typeText('menu.groupActions.about', group.type)}>
-            {aboutText(group.about)}
+            <MessageText text={group.about} className="w-fit max-w-full" />
           </Fact>
         )}
         {group.isMember && <NotificationsRow peer={peer} />}

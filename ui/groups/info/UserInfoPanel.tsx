@@ -8,17 +8,14 @@ import { usePresence, useUser } from '../../../app/peers/live'
 import { userPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { readAdminData } from '../../account/settings/admin-data'
+import { MessageText } from '../../conversation/text/MessageText'
 import { FloatingButton } from '../../kit/components/FloatingButton'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { ChatIcon } from '../../kit/icons'
-import { applyTextFilters } from '../../kit/text/filters'
 import { blockUser, unblockUser } from '../../main/actions/blocked-users'
 import { endingCommands } from '../../main/sidebar/dialog-commands'
 import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
-
-const ABOUT = ['emoji', 'links', 'br', 'simple_markdown'] as const
-export const aboutText = (text: string) => applyTextFilters(text, ABOUT)
 
 /** Who one talks to. */
 export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose: () => void }) {
@@ -67,7 +64,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
         ))}
         {user.about && (
           <Fact icon="About" caption={text('modals.dialogInfo.user.bio')}>
-            {aboutText(user.about)}
+            <MessageText text={user.about} className="w-fit max-w-full" />
           </Fact>
         )}
         {user.nick && (

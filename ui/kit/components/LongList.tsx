@@ -33,7 +33,7 @@ export const ShowMore = ({ onPress }: { onPress: () => void }) => (
       event.stopPropagation()
       onPress()
     }}
-    className="block py-1 text-(--link,var(--color-primary)) hover:underline"
+    className="block py-1 text-(--link) hover:underline"
   >
     <FormattedMessage id="text.showMore" />
   </button>

@@ -12,6 +12,11 @@ export function EmojiText({ text, filters = USUAL }: { text: string | null | und
   return useMemo(() => applyTextFilters(beginning(text ?? '').replace(OVERRIDES, ''), names.split(' ')), [text, names])
 }
 
+const WRITTEN: readonly TextFilterName[] = ['simple_markdown', ...USUAL]
+
+/** What somebody wrote, in a line that shows its marks and has nothing to press. */
+export const WrittenLine = ({ text }: { text: string }) => <EmojiText text={text} filters={WRITTEN} />
+
 /** These turn letters around: "photo…gpj.exe" would read as "photoexe.jpg". */
 const OVERRIDES = /[\u202d\u202e]/g
 

@@ -1,3 +1,5 @@
+import { cx } from '../components/cx'
+
 const FROM_RIGHT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
 /** People, pages and files have Latin names in every text, so these say nothing of its direction. */
@@ -39,4 +41,19 @@ export function hasLinesApart(text: string): boolean {
     lines.some((line) => /\p{L}/u.test(line) && isRtlText(line) !== isRtl) &&
     !(isRtl && lines.some((line) => FROM_RIGHT.test(line) && !FROM_RIGHT.test(wordsOf(line)[0] ?? '')))
   )
+}
+
+/** How a text lies on the page: while somebody writes it, as others will read it. */
+export function layoutOf(text: string): { dir: 'rtl' | 'ltr'; className: string } {
+  const isRtl = isRtlText(text)
+  return {
+    dir: isRtl ? 'rtl' : 'ltr',
+    className: cx(
+      // A line that is read in its own direction stands on the side of the others all the same.
+      isRtl ? 'text-right' : 'text-left',
+      hasLinesApart(text) && '[unicode-bidi:plaintext]',
+      // Columns, pasted from a spreadsheet: most words fit between two tabs.
+      /\S\t/.test(text) && '[tab-size:24]',
+    ),
+  }
 }

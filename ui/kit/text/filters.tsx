@@ -1,8 +1,9 @@
-import { Fragment, isValidElement, type ReactElement, type ReactNode } from 'react'
+import { createElement, Fragment, isValidElement, type ReactElement, type ReactNode } from 'react'
 import { EmojiRegex } from '../../../emoji-data/regex'
 import { EmojiPicture } from '../emoji/EmojiPicture'
 import { emojiPath, isEmojiSupported } from '../emoji/pictures'
-import { lengthOfAddress } from './address-end'
+import { findAddresses } from './addresses'
+import { BOLD, ITALIC } from './marked'
 
 type Item = string | ReactElement
 
@@ -13,7 +14,8 @@ export interface TextFilterParams {
   quote?: string
 }
 
-type Filter = (text: string, params: TextFilterParams) => readonly Item[]
+/** `rest` runs the later filters over what stands inside an element. */
+type Filter = (text: string, params: TextFilterParams, rest: (text: string) => readonly Item[]) => readonly Item[]
 
 export type TextFilterName = keyof typeof FILTERS
 
@@ -27,12 +29,14 @@ export function applyTextFilters(
   params: TextFilterParams = {},
 ): ReactNode[] {
   if (typeof input !== 'string') return [input]
-  let items: Item[] = [input]
-  for (const name of filters) {
-    const filter = Object.hasOwn(FILTERS, name) ? FILTERS[name as TextFilterName] : undefined
-    if (filter) items = items.flatMap((item) => (typeof item === 'string' ? filter(item, params) : [item]))
+  const run = (text: string, at: number): Item[] => {
+    if (at === filters.length) return text ? [text] : []
+    const name = filters[at]!
+    const filter: Filter = Object.hasOwn(FILTERS, name) ? FILTERS[name as TextFilterName] : (whole) => [whole]
+    const rest = (part: string) => run(part, at + 1)
+    return filter(text, params, rest).flatMap((item) => (typeof item === 'string' ? rest(item) : [item]))
   }
-  return items.filter((item) => item !== '').map((item, index) => (isValidElement(item) ? <Fragment key={index}>{item}</Fragment> : item))
+  return run(input, 0).map((item, index) => (isValidElement(item) ? <Fragment key={index}>{item}</Fragment> : item))
 }
 
 /** Cuts a text at every match; what `replace` gives takes the match's place. */
@@ -95,25 +99,42 @@ const mark =
     ]
   }
 
-const LINK =
-  /(?:(?:ftp|https?):\/\/)?(?:www\.)?[a-z\d@:%._+~#=-]{1,256}\.[a-z][a-z\d-]{1,62}\b(?:[:/?#][\p{L}\p{M}\p{N}()@:%_+.,~#?&/=-]*)?|@[\p{L}\p{N}_-]+/giu
-
-const links: Filter = (text) =>
-  cut(text, LINK, ([match]) => {
-    if (match.startsWith('@')) return <bdi>{match}</bdi>
-    const address = match.slice(0, lengthOfAddress(match))
-    const scheme = /^[a-z]+:\/\//i.test(address) ? '' : /^[^/:?#]+@/.test(address) ? 'mailto:' : 'https://'
-    return [
-      <a key={address} href={scheme + address} target="_blank" rel="noopener noreferrer" dir="ltr" className="text-primary hover:underline">
+const links: Filter = (text) => {
+  const items: Item[] = []
+  let from = 0
+  for (const { type, start, end } of findAddresses(text)) {
+    const address = text.slice(start, end)
+    const scheme = type === 'email' ? 'mailto:' : /^[a-z]+:\/\//i.test(address) ? '' : 'https://'
+    items.push(
+      ...names(text.slice(from, start)),
+      <a key={start} href={scheme + address} target="_blank" rel="noopener noreferrer" dir="ltr" className="text-primary hover:underline">
         {address}
       </a>,
-      match.slice(address.length),
-    ]
-  })
+    )
+    from = end
+  }
+  return [...items, ...names(text.slice(from))]
+}
+const names = (text: string) => cut(text, /@[\p{L}\p{N}_-]+/gu, ([name]) => <bdi>{name}</bdi>)
 
-/** Inside a name such as "report_final_v2" they mark nothing. */
-const MARKERS = /(?<![\p{L}\p{N}])(\*+|_+)(.+?)\1(?![\p{L}\p{N}])/gu
-const isBold = ([, marker]: RegExpMatchArray) => marker!.startsWith('*')
+/** Bold words may hold others in italics, and the other way round. */
+const marked =
+  (draw: (mark: 'b' | 'i', inner: readonly Item[], rest: (text: string) => readonly Item[]) => Item): Filter =>
+  (text, _, rest) => {
+    const marks = [...text.matchAll(BOLD), ...text.matchAll(ITALIC)].sort((a, b) => a.index - b.index)
+    const inside = (from: number, to: number): Item[] => {
+      const items: Item[] = []
+      let at = from
+      for (const { 0: whole, index } of marks) {
+        const end = index + whole.length
+        if (index < at || end > to) continue
+        items.push(text.slice(at, index), draw(whole.startsWith('*') ? 'b' : 'i', inside(index + 1, end - 1), rest))
+        at = end
+      }
+      return [...items, text.slice(at, to)]
+    }
+    return inside(0, text.length)
+  }
 
 // In a text from right to left the groups of such a number would stand in the wrong order.
 /** Ten digits or more, from 0 or + on. */
@@ -138,10 +159,12 @@ const FILTERS = {
         {number}
       </bdi>
     )),
-  simple_markdown: (text) => cut(text, MARKERS, (match) => (isBold(match) ? <b>{match[2]}</b> : <i>{match[2]}</i>)),
+  simple_markdown: marked((mark, inner, rest) =>
+    createElement(mark, null, ...inner.flatMap((item) => (typeof item === 'string' ? rest(item) : [item]))),
+  ),
   // The same as HTML text, for the field that messages are written in. "escape_html" comes first.
   escape_html: (text) => [text.replace(/[&<>\u00A0]/g, (character) => ESCAPES[character]!).replace(/\r\n|\r|\n/g, '<br>')],
   emoji_html: emoji((native) => `<img class="emoji" draggable="false" src="${emojiPath(native)}" alt="${native}">`),
   br_html: lines('<br />'),
-  simple_markdown_html: (text) => cut(text, MARKERS, (match) => (isBold(match) ? `<b>${match[2]}</b>` : `<i>${match[2]}</i>`)),
+  simple_markdown_html: marked((mark, inner) => `<${mark}>${inner.join('')}</${mark}>`),
 } satisfies Record<string, Filter>

@@ -8,7 +8,8 @@ import { cx } from '../../kit/components/cx'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { cutOff } from '../../kit/text/cut-off'
-import { EmojiText } from '../../kit/text/EmojiText'
+import { isRtlText } from '../../kit/text/direction'
+import { EmojiText, WrittenLine } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
 import { ListItem } from './ListItem'
 import { listDate } from './list-date'
@@ -157,8 +158,8 @@ function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { 
         </span>
       )}
       {/* What people write runs and is cut in its own direction; what the program says of a group runs in the interface's. */}
-      <span dir={peer.peer.type === 'group' && !showSender ? undefined : 'auto'} className="truncate">
-        <EmojiText text={words} filters={['emoji', 'simple_markdown', 'grouped_numbers']} />
+      <span dir={peer.peer.type === 'group' && !showSender ? undefined : isRtlText(words) ? 'rtl' : 'ltr'} className="truncate">
+        <WrittenLine text={words} />
       </span>
     </>
   )

@@ -4,6 +4,7 @@ import type { UiMessage } from '../../../../app/messages/message'
 import { capital, localizeDigits } from '../../../../app/texts'
 import { TaskStatusIcons } from '../../../kit/icons/status'
 import { EmojiText } from '../../../kit/text/EmojiText'
+import { MessageText } from '../../text/MessageText'
 import { type CardData, lineOf } from './data'
 
 /** The head of an item that people work on together: its name, and who changed it last. */
@@ -61,9 +62,7 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
         {lineOf(data.num) && <Row label={intl.formatMessage({ id: 'message.json.number' })}>{localizeDigits(lineOf(data.num))}</Row>}
         {description && (
           <Row label={intl.formatMessage({ id: 'message.json.description' })}>
-            <bdi className="whitespace-pre-line">
-              <EmojiText text={description} />
-            </bdi>
+            <MessageText text={description} className="w-fit max-w-full" />
           </Row>
         )}
       </div>

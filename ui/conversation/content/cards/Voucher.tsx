@@ -7,6 +7,7 @@ import { askedAmount, payableDays } from '../../../elements/payment-request'
 import { Button } from '../../../kit/components/Button'
 import { lazyUnit } from '../../../kit/lazy-unit'
 import { EmojiText } from '../../../kit/text/EmojiText'
+import { MessageText } from '../../text/MessageText'
 import { type CardData, lineOf, numberOf } from './data'
 
 const QrCode = lazyUnit(async () => ({ default: (await import('qrcode.react')).QRCodeSVG }))
@@ -51,13 +52,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
           </span>
         )}
       </div>
-      {lineOf(data.description) && (
-        <div className="text-sm leading-5 [overflow-wrap:anywhere]">
-          <bdi>
-            <EmojiText text={lineOf(data.description)} />
-          </bdi>
-        </div>
-      )}
+      {lineOf(data.description) && <MessageText text={lineOf(data.description)} className="w-fit max-w-full text-sm leading-5" />}
       {message && (
         <Button
           variant="contained"

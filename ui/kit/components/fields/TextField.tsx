@@ -3,6 +3,7 @@ import { withoutHeaps } from '../../../../api/limits'
 import { latinDigits } from '../../../../app/texts'
 import { useGrowth } from '../../hooks/growth'
 import { EyeIcon, EyeOffIcon } from '../../icons'
+import { layoutOf } from '../../text/direction'
 import { withoutMarks } from '../../text/marks'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -25,9 +26,6 @@ export interface TextFieldProps extends FieldProps<string> {
   end?: ReactNode
   ref?: Ref<HTMLInputElement & HTMLTextAreaElement>
 }
-
-/** Chromium takes many seconds for `dir="auto"` on a textarea with a hundred thousand lines, so the page finds the first letter itself. */
-const sideOf = (text: string) => (/^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text) ? 'rtl' : 'ltr')
 
 /** Puts another text into the field; the caret keeps its distance from the end. */
 function replaceTyped(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
@@ -102,6 +100,7 @@ export function TextField({
     // An empty field follows the page, as its placeholder does.
     dir: isLatin ? 'ltr' : props.value ? 'auto' : undefined,
   } as const
+  const layout = lines > 1 && shared.dir === 'auto' ? layoutOf(props.value) : null
   return (
     <FieldFrame {...frame}>
       <div className={box(isInvalid)} dir={isLatin && prefix ? 'ltr' : undefined}>
@@ -110,11 +109,11 @@ export function TextField({
           <textarea
             {...shared}
             rows={lines}
-            dir={shared.dir === 'auto' ? sideOf(props.value) : shared.dir}
+            // Chromium takes many seconds for "auto" with a hundred thousand lines.
+            dir={layout?.dir ?? shared.dir}
             className={cx(
               'field-sizing-content max-h-60 min-w-0 flex-1 resize-none bg-transparent px-3 py-2.5 leading-6 outline-none',
-              // Each line has a direction of its own.
-              shared.dir === 'auto' && '[unicode-bidi:plaintext]',
+              layout?.className,
             )}
             style={{ minHeight: `${lines * 1.5 + 1.25}rem` }}
           />

@@ -163,7 +163,7 @@ export function FieldFrame({
     <div className={cx('flex min-w-0 flex-col break-words', disabled && '[&>:not(:last-child)]:opacity-70', className)}>
       {name && (
         <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
-          {capital(name)}
+          <bdi>{capital(name)}</bdi>
           {required && (
             <span aria-hidden="true" className="ms-1 text-error">
               *
