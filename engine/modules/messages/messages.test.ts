@@ -50,8 +50,7 @@ describe('a message', () => {
     // The clock that runs an hour ahead has not read what comes now.
     daniel.modules.messages.sendMessage(toSara, ' \n\tبعدی ', null)
     await pass()
-    expect(textsOf(sara, toDaniel)).toContain('\tبعدی')
-    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'بعدی', unreadCount: 1 })
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: '\tبعدی', unreadCount: 1 })
     expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
   })
 
