@@ -13,6 +13,8 @@ export interface SelectedMessage {
 export type Question = string | { id: string; values: Record<string, string | number> }
 
 export interface QuestionOptions {
+  /** The words of what the question is about, such as a task's title, drawn below it. */
+  what?: string | undefined
   /** What else a deletion does, by the names below "modals.confirm.effects", and to how many things. */
   effects?: readonly (readonly [name: string, count: number])[]
   /** What the button does; otherwise it says "OK". */

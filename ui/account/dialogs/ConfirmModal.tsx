@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { capital, groupKind } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
+import { Excerpt } from '../../kit/components/Excerpt'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { Typography } from '../../kit/components/Typography'
@@ -13,6 +14,7 @@ export default function ConfirmModal({
   onClose,
   textID,
   answerId = 'button.ok',
+  what,
   effects = [],
   other,
   about,
@@ -28,6 +30,7 @@ export default function ConfirmModal({
   // Sentences name the kind of group in the language of the page, callers by its type.
   const all = { ...values, ...(values && 'type' in values && groupKind(String(values.type))) }
   const done = effects.flatMap(([name, count]) => (count > 0 ? text(`modals.confirm.effects.${name}`, { count }) : []))
+  const words = what?.trim()
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -35,7 +38,11 @@ export default function ConfirmModal({
       noHeader
       width="xs"
       fullScreenBelow="never"
-      aria-label={[intl.formatMessage({ id }, { ...all, strong: (words) => words.join('') }) as string, ...done].join(' ')}
+      aria-label={[
+        intl.formatMessage({ id }, { ...all, strong: (parts) => parts.join('') }) as string,
+        ...(words ? [words] : []),
+        ...done,
+      ].join(' ')}
       testId="confirm-modal"
       className="max-w-[380px]"
       foot={
@@ -79,6 +86,13 @@ export default function ConfirmModal({
       <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
         {capital(intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> }))}
       </Typography>
+      {words && (
+        <Excerpt>
+          <p dir="auto" className="line-clamp-3 [overflow-wrap:anywhere]" data-testid="confirm-what">
+            <EmojiText text={words} />
+          </p>
+        </Excerpt>
+      )}
       {done.map((line) => (
         <Typography key={line} variant="body2" color="secondary" className="pt-1 leading-6">
           {line}

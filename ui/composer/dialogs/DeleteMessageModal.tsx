@@ -2,6 +2,7 @@ import { Api } from '../../../api'
 import { deleteMessage } from '../../../app/chat/chat'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { MessageContent } from '../../conversation/content/MessageContent'
+import { Excerpt } from '../../kit/components/Excerpt'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteDialog } from './DeleteDialog'
 
@@ -22,9 +23,9 @@ export default function DeleteMessageModal({ isOpen, onClose, peer, message, aft
       }}
     >
       {/* On a phone its menu has covered it. */}
-      <div className="my-2 border-dividerBorder border-s-2 ps-2.5 text-sm text-typo-secondary">
+      <Excerpt>
         <MessageContent content={message.content} message={message} isSource />
-      </div>
+      </Excerpt>
     </DeleteDialog>
   )
 }

@@ -1,6 +1,6 @@
 import { Api, type JsError, type JsGroup, type JsGroupMember } from '../../../api'
 import { checkOnline, tellFailure } from '../../../app/failures'
-import { ask, openModal } from '../../../app/modals'
+import { ask, openModal, type QuestionOptions } from '../../../app/modals'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
 
@@ -27,8 +27,8 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
       tellFailure(error)
     }
   }
-  const changeIf = async (id: string, run: () => Promise<unknown>) => {
-    if (await ask({ id, values: { name: peerInfo.title } })) await change(run)
+  const changeIf = async (id: string, run: () => Promise<unknown>, effects: QuestionOptions['effects'] = []) => {
+    if (await ask({ id, values: { name: peerInfo.title } }, { effects })) await change(run)
   }
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {
@@ -61,7 +61,14 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         startsGroup: canEditAdmins,
         testId: 'member-remove',
         run: () =>
-          void changeIf(`modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`, () => Api.kickMember(gid, uid).catch(unlessGone)),
+          void changeIf(
+            `modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`,
+            () => Api.kickMember(gid, uid).catch(unlessGone),
+            [
+              ['backByLink', 1],
+              ['blockInstead', canEditAdmins ? 1 : 0],
+            ],
+          ),
       },
     canEditAdmins &&
       !isFixed && {
