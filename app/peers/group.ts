@@ -6,6 +6,9 @@ import { mustBeOnline } from '../account/online'
 export const isChatType = (type: string | undefined): boolean =>
   type === undefined || type === 'group' || type === 'channel' || type === 'other'
 
+/** Other groups lie below it, each with members of its own. */
+export const holdsGroups = (type: string): boolean => type === 'network' || type === 'organ'
+
 type WithSettings = { ext?: JsExtMap | null } | null | undefined
 
 /**

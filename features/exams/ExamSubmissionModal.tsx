@@ -6,6 +6,7 @@ import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
+import { personName } from '../../app/peers/people'
 import { capital, durationText, localizeDigits, numberText } from '../../app/texts'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
@@ -56,7 +57,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
     })
   }
   const remove = async () => {
-    if (!(await ask('modals.confirm.deleteExamSubmission'))) return
+    if (!(await ask('modals.confirm.deleteExamSubmission', { what: personName(sheet.senderId) }))) return
     deleteExamSubmission(peer, rid)
     onClose()
   }

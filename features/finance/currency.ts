@@ -36,6 +36,10 @@ export const setChartNumberPrecision = (gid: number, decimals: number): Promise<
 /** In groups of three, with the language's digits. */
 export const amountText = (amount: string | number): string => numberText(decimalText(amount))
 
+/** What was paid for, and how much. */
+export const paymentText = ({ title, amount }: { title: string; amount: string | number }): string =>
+  [title, amountText(amount)].filter(Boolean).join('\n')
+
 /** Decimal text, which no length rounds. */
 export const money = called('finance.amount', decimalText, amountText)
 

@@ -14,8 +14,10 @@ const tasksOf = (peer: UiPeer): readonly ProjectTask[] => featureState<ProjectSt
 /** Says whether the task was deleted. */
 export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
   const comments = await countComments(peer, rid)
-  const followers = tasksOf(peer).filter(({ relatedTaskId }) => relatedTaskId === rid).length
+  const tasks = tasksOf(peer)
+  const followers = tasks.filter(({ relatedTaskId }) => relatedTaskId === rid).length
   const isSure = await ask('modals.confirm.deleteTask', {
+    what: tasks.find((task) => task.rid === rid)?.title,
     effects: [
       ['comments', comments],
       ['followingTasks', followers],
@@ -33,14 +35,18 @@ export function archiveList(peer: UiPeer, rid: string, isArchived: boolean): voi
 /** The tasks of a deleted list stay. Whoever wants to be rid of both is offered the archive, which gives them back together. */
 export async function deleteList(peer: UiPeer, rid: string, isArchived = false): Promise<void> {
   const own = tasksOf(peer).filter(({ listId }) => listId === rid).length
+  const what = featureState<ProjectState>(peer.id)
+    .getState()
+    ?.lists.find((list) => list.rid === rid)?.title
   const remove = () => void removeItems(peer, [rid])
   if (own === 0) return remove()
   const effect = ['tasksOfList', own] as const
   if (isArchived) {
-    if (await ask('modals.confirm.deleteList', { effects: [effect] })) remove()
+    if (await ask('modals.confirm.deleteList', { what, effects: [effect] })) remove()
     return
   }
   const isArchiving = await ask('modals.confirm.deleteList', {
+    what,
     effects: [effect, ['archivedTasks', own]],
     answerId: 'button.archive',
     other: { answerId: 'button.delete', run: remove },

@@ -182,9 +182,9 @@ export async function removeItems(showcase: Showcase, rids: readonly string[]): 
 }
 
 /** Takes a row away with all that stands in it. */
-export async function removeRow(showcase: Showcase, { rid }: Row): Promise<void> {
+export async function removeRow(showcase: Showcase, { rid, title }: Row): Promise<void> {
   const own = itemsOf(showcase, rid)
   if (!canDeleteShowcaseRow(own, showcase.pages, showcase.rows)) openModal('info', { textId: 'showcase.canNotDeleteRow' })
-  else if (await ask('modals.confirm.deleteItem', { effects: [['itemsInside', own.length]] }))
+  else if (await ask('modals.confirm.deleteItem', { what: title, effects: [['itemsInside', own.length]] }))
     removeItems(showcase, [...own.map((one) => one.rid), rid])
 }

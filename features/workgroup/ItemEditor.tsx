@@ -28,6 +28,7 @@ export function ItemEditor({
   texts,
   canDelete,
   isReadOnly = false,
+  what,
   hasChanges,
   onSubmit,
   testId,
@@ -44,6 +45,8 @@ export function ItemEditor({
   canDelete?: boolean
   /** Somebody else's item, which can only be looked at. */
   isReadOnly?: boolean
+  /** Its words, for the question before it is deleted. */
+  what?: string | undefined
   hasChanges: boolean
   onSubmit: () => void
   testId: string
@@ -55,7 +58,7 @@ export function ItemEditor({
   const isMember = useGroup(peer.id)?.isMember
   if (!items || isGone) return null
   const remove = async () => {
-    if (!rid || !(await ask('modals.deleteMessage.doYouWant'))) return
+    if (!rid || !(await ask('modals.confirm.deleteItem', { what }))) return
     work.remove(peer, [rid])
     onClose()
   }

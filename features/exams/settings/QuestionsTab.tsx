@@ -17,7 +17,7 @@ export function QuestionsTab({ fields: { questions }, saved, set, gid, isNew }: 
   /** The id of the question being changed, or a new one. */
   const [edited, setEdited] = useKept<string | 'new' | null>('edited', isNew ? 'new' : null)
   const remove = async (id: string) => {
-    const isMeant = await ask(deletionOf(id, answers))
+    const isMeant = await ask(deletionOf(id, answers), { what: questions.find((question) => question.id === id)?.title })
     if (isMeant)
       set(
         'questions',

@@ -20,7 +20,8 @@ export function SignUpTab({ fields, saved, set, gid }: TabProps & { gid: number 
   const [edited, setEdited] = useKept<string | 'new' | null>('edited element', null)
   const remove = async (tag: string) => {
     const answered = sheets.filter(({ info }) => info.some((cell) => cell.tag === tag && cell.value !== '')).length
-    const isMeant = await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] })
+    const what = elements.find((element) => element.tag === tag)?.title
+    const isMeant = await ask('modals.confirm.deleteField', { what, effects: [['answersToFormField', answered]] })
     if (isMeant)
       set(
         'signUp',

@@ -21,6 +21,7 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { addEntry, canDeleteTransaction, canEditTransaction, changeEntry, entryWords, removeEntry, useBook } from '../book'
+import { paymentText } from '../currency'
 import { entryOf, fieldsOf } from '../entry'
 import { TransactionFields } from './TransactionFields'
 
@@ -67,7 +68,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const remove = async () => {
     if (!transaction) return
     const comments = await countComments(peer, transaction.rid)
-    if (!(await ask('modals.confirm.deleteTransaction', { effects: [['comments', comments]] }))) return
+    if (!(await ask('modals.confirm.deleteTransaction', { what: paymentText(transaction), effects: [['comments', comments]] }))) return
     removeEntry(peer, transaction.rid)
     onClose()
   }

@@ -50,9 +50,9 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
   const isLoading = useUpToDate(peer) === 'loading'
   const book = useBook(peer)
   const list = useAdded(entries)
-  const remove = async (rid: string) => {
+  const remove = async ({ rid, title }: Entry) => {
     const count = book?.transactions.filter((one) => belongs(one, rid)).length ?? 0
-    if (await ask(questionId, { effects: [[effect, count]] })) removeEntry(peer, rid)
+    if (await ask(questionId, { what: title, effects: [[effect, count]] })) removeEntry(peer, rid)
   }
   return (
     <ModalFrame
@@ -106,7 +106,7 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
                 data-testid={`${testId}-delete`}
                 // Until all is here nobody knows what goes with it.
                 disabled={isLoading}
-                onPress={() => void remove(entry.rid)}
+                onPress={() => void remove(entry)}
               >
                 <DeleteIcon className="w-5" />
               </IconButton>

@@ -25,14 +25,14 @@ export function ColumnsEditor({
   /** As the table has them by now. */
   saved: readonly FormElement[]
   /** Asks, and says what goes with a column. Left out while nobody knows that. */
-  mayDelete: ((column: string) => Promise<boolean>) | undefined
+  mayDelete: ((column: FormElement) => Promise<boolean>) | undefined
 }) {
   const intl = useIntl()
   const { value, onChange } = props
   const { frame } = useField({ ...props, labelId: 'modals.formFieldAddOrUpdate.editColumns', required: true })
   const [editing, setEditing] = useKept<FormElement | 'new' | null>('editedColumn', null)
   const remove = async (column: FormElement) => {
-    if (await mayDelete?.(column.tag)) onChange(value.filter(({ tag }) => tag !== column.tag))
+    if (await mayDelete?.(column)) onChange(value.filter(({ tag }) => tag !== column.tag))
   }
   return (
     <FieldFrame {...frame}>

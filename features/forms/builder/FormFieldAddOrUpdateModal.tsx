@@ -53,7 +53,7 @@ export function FormFieldAddOrUpdateModal({
   pageTag: string
   elements: readonly FormElement[]
   /** For a table. */
-  mayDeleteColumn: ((column: string) => Promise<boolean>) | undefined
+  mayDeleteColumn: ((column: FormElement) => Promise<boolean>) | undefined
   onClose: () => void
   /** Takes what the person saw, too. False when the form can't have it so: the editor stays open. */
   onSave: (field: FormElement, seen: FormElement | null) => boolean

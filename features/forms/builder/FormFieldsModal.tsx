@@ -70,12 +70,12 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
   }
   const answered = (hasAnswer: (cell: Cell) => boolean, all = submissions ?? []): number =>
     all.filter(({ answers }) => answers.some((cell) => cell.value !== '' && hasAnswer(cell))).length
-  const mayDelete = (hasAnswer: (cell: Cell) => boolean) =>
-    ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered(hasAnswer)]] })
+  const mayDelete = (what: string | undefined, hasAnswer: (cell: Cell) => boolean) =>
+    ask('modals.confirm.deleteField', { what, effects: [['answersToFormField', answered(hasAnswer)]] })
   const remove = async (field: FormElement) => {
     if (elements.some((element) => element.tag !== field.tag && dependsOn(element, field.tag)))
       return openModal('info', { textId: 'modals.confirm.deleteHint' })
-    if (await mayDelete(({ tag }) => tag === field.tag)) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
+    if (await mayDelete(field.title, ({ tag }) => tag === field.tag)) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
   /** Asks before members get to read what was kept from them, or lose from sight what they could read. */
   const mayBeRead = async (): Promise<boolean> => {
@@ -209,7 +209,8 @@ export default function FormFieldsModal({ isOpen, onClose, gid, isNew = false }:
             mayDeleteColumn={
               isLoading
                 ? undefined
-                : (column) => mayDelete(({ tag, value }) => editing !== 'new' && tag === editing.tag && hasColumn(value, column))
+                : ({ tag: column, title }) =>
+                    mayDelete(title, ({ tag, value }) => editing !== 'new' && tag === editing.tag && hasColumn(value, column))
             }
             onClose={() => setEditing(null)}
             onSave={saveField}

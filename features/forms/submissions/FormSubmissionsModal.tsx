@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { removeItems } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
+import { countComments } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -70,7 +71,9 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const chosen = found.filter(({ rid }) => selected?.has(rid)).map(({ rid }) => rid)
 
   const remove = async () => {
-    if (!(await ask('modals.confirm.deleteSubmissions', { effects: [['submissions', chosen.length]] }))) return
+    const comments = (await Promise.all(chosen.map((rid) => countComments(peer, rid)))).reduce((sum, count) => sum + count, 0)
+    const effects = [['submissions', chosen.length] as const, [chosen.length === 1 ? 'comments' : 'commentsOnThem', comments] as const]
+    if (!(await ask('modals.confirm.deleteSubmissions', { effects }))) return
     removeItems(peer, chosen)
     setSelected(null)
   }

@@ -96,9 +96,10 @@ function ItemForm({
     handOver(hasChanges ? change(peer, kind, item.rid, { ...changes, meetingId }, { seen, meeting }) : undefined)
   }
   const removeItem = async () => {
-    const { rid } = item!
+    const { rid, title } = item!
     const effects = [...goingWith(state, rid), ['files', await countComments(peer, rid)] as const]
-    if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm', { effects }))) return
+    if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm', { what: title, effects })))
+      return
     deleteMeetingItem(peer, state, rid)
     onClose()
   }

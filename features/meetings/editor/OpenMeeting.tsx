@@ -125,7 +125,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   }
   const removeMeeting = async () => {
     const effects = [...goingWith(state, meeting.rid), ['comments', await countComments(peer, meeting.rid)] as const]
-    if (!(await ask('modals.meeting.deleteMeetingConfirm', { effects }))) return
+    if (!(await ask('modals.meeting.deleteMeetingConfirm', { what: meeting.title, effects }))) return
     deleteMeetingItem(peer, state, meeting.rid)
     onClose()
   }

@@ -62,9 +62,9 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     const rid = keep()
     return edited ? [] : [rid]
   }
-  const removeTag = async ({ rid }: Tag) => {
+  const removeTag = async ({ rid, title }: Tag) => {
     const tagged = state?.meetings.filter(({ tags }) => tags.includes(rid)).length ?? 0
-    if (!state || !(await ask('modals.confirm.deleteTag', { effects: [['itemsOfTag', tagged]] }))) return
+    if (!state || !(await ask('modals.confirm.deleteTag', { what: title, effects: [['itemsOfTag', tagged]] }))) return
     deleteMeetingItem(peer, state, rid)
     if (edited?.rid === rid) begin(null)
   }

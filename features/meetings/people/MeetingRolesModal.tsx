@@ -41,8 +41,8 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
     attempt(sent, fields.title)
     begin(null)
   }
-  const removeRole = async ({ rid }: Position) => {
-    if (!state || !(await ask('modals.confirm.deletePosition'))) return
+  const removeRole = async ({ rid, title }: Position) => {
+    if (!state || !(await ask('modals.confirm.deletePosition', { what: title }))) return
     deleteMeetingItem(peer, state, rid)
     if (edited?.rid === rid) begin(null)
   }

@@ -244,7 +244,8 @@ function LaneMenu({ rid, title, isIncomplete, shown, peer, inArchive, onMove, st
       icon: 'Archive',
       // Until all is here nobody knows what goes with it.
       isDisabled: isIncomplete,
-      run: async () => (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) && archiveList(peer, rid, !inArchive),
+      run: async () =>
+        (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`, { what: title })) && archiveList(peer, rid, !inArchive),
     },
     {
       textId: 'contextmenu.projectList.delete',

@@ -60,7 +60,7 @@ export function taskCommands(
       icon: 'Archive',
       testId: 'context-menu-archive',
       // Only administrators see the archive, and could take it out again.
-      run: async () => (group.canEditAdmins || (await ask('modals.confirm.archiveTask'))) && archive(peer, [rid]),
+      run: async () => (group.canEditAdmins || (await ask('modals.confirm.archiveTask', { what: task.title }))) && archive(peer, [rid]),
     },
     rights.isOwner && {
       textId: 'modals.task.statuses.DELETE',

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { capital } from '../../../app/texts'
-import { FormFieldType, hasColumn, readElements } from '../../../ui/elements/form/element'
+import { type FormElement, FormFieldType, hasColumn, readElements } from '../../../ui/elements/form/element'
 import { useGone } from '../../../ui/elements/use-gone'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
@@ -36,10 +36,11 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
   const isGone = fieldId !== undefined && !field
   useGone(isGone, { isOpen, onClose }, undefined, ({ title, options }) => [title, options].filter(Boolean).join('\n'))
   const { project, isLoading } = useWholeProject(group)
-  const mayDeleteColumn = (column: string) => {
+  const mayDeleteColumn = ({ tag: column, title: what }: FormElement) => {
     const says = ({ customFields }: { customFields?: string }) =>
       hasColumn(readCustomValues(customFields)[field?.tag ?? ''] ?? null, column)
-    return ask('modals.confirm.deleteCustomField', { effects: [['answersToField', (project?.tasks ?? []).filter(says).length]] })
+    const answered = (project?.tasks ?? []).filter(says).length
+    return ask('modals.confirm.deleteCustomField', { what, effects: [['answersToField', answered]] })
   }
   const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',

@@ -28,7 +28,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       async remove() {
         const { tag } = field
         const answered = tag ? (project?.tasks ?? []).filter(({ customFields }) => readCustomValues(customFields)[tag]).length : 0
-        if (!(await ask('modals.confirm.deleteCustomField', { effects: [['answersToField', answered]] }))) return
+        if (!(await ask('modals.confirm.deleteCustomField', { what: field.title, effects: [['answersToField', answered]] }))) return
         const others = fields.filter((one) => one !== field)
         attempt(changeCustomFields(gid, fields, others))
       },

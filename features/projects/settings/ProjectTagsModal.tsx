@@ -17,7 +17,8 @@ export default withGroup<'projectTags'>(function ProjectTagsModal({ group, dialo
     edit: () => openModal('addOrUpdateTag', { gid, tagId }),
     remove: async () => {
       const count = project.tasks.filter(({ tags }) => tags.some(({ rid }) => rid === tagId)).length
-      if (count === 0 || (await ask('modals.confirm.deleteTag', { effects: [['itemsOfTag', count]] }))) removeItems(groupPeer(gid), [tagId])
+      if (count === 0 || (await ask('modals.confirm.deleteTag', { what: title, effects: [['itemsOfTag', count]] })))
+        removeItems(groupPeer(gid), [tagId])
     },
   }))
   return (

@@ -183,7 +183,7 @@ function TaskEditor({
     return false
   }
   const toggleArchived = async () => {
-    if (!rid || !(await ask(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`))) return
+    if (!rid || !(await ask(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`, { what: stored?.title }))) return
     // What was typed goes with the task.
     if (isTouched) submit()
     else onClose()

@@ -1,6 +1,8 @@
 import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
+import { personName } from '../../../app/peers/people'
 import { capital } from '../../../app/texts'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -13,7 +15,17 @@ import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { PeerEntry } from '../RowView'
 import { ShowcaseRowType } from '../rules'
-import { addItem, itemsOf, type Row, removeItems, type Showcase, showcaseItems, showcaseWords, useShowcase } from '../showcase'
+import {
+  addItem,
+  itemsOf,
+  type Row,
+  type RowItem,
+  removeItems,
+  type Showcase,
+  showcaseItems,
+  showcaseWords,
+  useShowcase,
+} from '../showcase'
 
 /** What a row is called, and whom a list names. */
 export default function RowModal({ gid, rowId, ...frame }: DialogProps<'showcaseEditRow'>) {
@@ -37,6 +49,11 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
   const text = (id: string) => intl.formatMessage({ id: `modals.${name}.${id}` })
   const { fields, set, changes, seen, hasChanges } = useDraft({ title: row.title, desc: row.desc })
   const handOver = useHandingOver(onClose)
+  const remove = async ({ rid, uid }: RowItem) => {
+    const { id, type } = Api.getPeerFromUniqueId(uid || '0')
+    const what = type === 'group' ? Api.getGroup(id)?.name : personName(id)
+    if (await ask('modals.confirm.deleteShowcaseCategoryItem', { what })) removeItems(showcase, [rid])
+  }
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -79,10 +96,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
             {itemsOf(showcase, row.rid).map((item) => (
               <li key={item.rid} className="flex items-center">
                 <PeerEntry item={item} className="pointer-events-none min-w-0 flex-1 text-start" />
-                <IconButton
-                  aria-label={intl.formatMessage({ id: 'common.delete' })}
-                  onPress={async () => (await ask('modals.confirm.deleteShowcaseCategoryItem')) && removeItems(showcase, [item.rid])}
-                >
+                <IconButton aria-label={intl.formatMessage({ id: 'common.delete' })} onPress={() => void remove(item)}>
                   <DeleteIcon color="secondary" fontSize="small" />
                 </IconButton>
               </li>

@@ -43,7 +43,7 @@ export function QuestionsEditor({
   const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', isNew ? 'new' : null)
   const remove = async (question: Question) => {
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
-    if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))
+    if (await ask(deletionOf(question.id, answers), { what: question.title })) onChange(questions.filter(({ id }) => id !== question.id))
   }
   const save = (question: Question, seen?: Question) => onChange(...withRow(questions, 'id', question, seen))
   return (

@@ -33,6 +33,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
       items={tasks}
       texts={TEXTS}
       canDelete
+      what={task?._title}
       onSubmit={() => submit(!isEmpty, fields, changes, seen)}
       testId="workgroup-task"
     >

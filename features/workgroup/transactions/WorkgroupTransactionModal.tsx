@@ -6,6 +6,7 @@ import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { paymentText } from '../../finance/currency'
 import { ItemEditor, isOwn, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
@@ -32,6 +33,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
       texts={TEXTS}
       canDelete
       isReadOnly={disabled}
+      what={payment && paymentText(payment)}
       onSubmit={() => submit(fields.amount !== '', fields, changes, { title: payment?.title, ...seen })}
       testId="workgroup-transaction"
     >

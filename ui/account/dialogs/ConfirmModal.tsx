@@ -88,7 +88,7 @@ export default function ConfirmModal({
       </Typography>
       {words && (
         <Excerpt>
-          <p dir="auto" className="line-clamp-3 [overflow-wrap:anywhere]" data-testid="confirm-what">
+          <p dir="auto" className="max-h-36 overflow-y-auto whitespace-pre-line [overflow-wrap:anywhere]" data-testid="confirm-what">
             <EmojiText text={words} />
           </p>
         </Excerpt>

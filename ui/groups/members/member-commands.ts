@@ -1,11 +1,9 @@
 import { Api, type JsError, type JsGroup, type JsGroupMember } from '../../../api'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal, type QuestionOptions } from '../../../app/modals'
+import { holdsGroups } from '../../../app/peers/group'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
-
-/** Other groups lie below it, each with members of its own. */
-const isAbove = ({ type }: JsGroup) => type === 'network' || type === 'organ'
 
 /** Another administrator has removed him a moment before. */
 const unlessGone = (error: Partial<JsError>) => {
@@ -62,7 +60,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         testId: 'member-remove',
         run: () =>
           void changeIf(
-            `modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`,
+            `modal.confirm.group.kick${holdsGroups(group.type) ? 'FromNetwork' : ''}`,
             () => Api.kickMember(gid, uid).catch(unlessGone),
             [
               ['backByLink', 1],

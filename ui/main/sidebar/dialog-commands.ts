@@ -1,12 +1,15 @@
-import { Api, type JsDialog } from '../../../api'
+import { Api, type JsDialog, type JsGroup } from '../../../api'
 import { replaceRoute } from '../../../app/account/login'
 import { deleteChat } from '../../../app/chat/conversation'
+import { conversations } from '../../../app/chat/dialogs'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { allows, changeSetting, isChatType } from '../../../app/peers/group'
+import { allows, changeSetting, holdsGroups, isChatType } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { personName } from '../../../app/peers/people'
 import { pathWithout } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter, groupKind } from '../../../app/texts'
+import { moneyOf } from '../../groups/manage/account'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
@@ -31,6 +34,16 @@ async function leave(peer: UiPeer): Promise<void> {
   await Api.leaveGroup(peer.id)
   goOut(peer)
   await Api.deleteChat(peer)
+}
+
+/** The groups below those that somebody leaves: he remains a member there. */
+function groupsIn(peers: readonly UiPeer[]): number {
+  const above = new Set(peers.filter(isGroupPeer).map(({ id }) => id))
+  const keys = new Set(peers.map(({ key }) => key))
+  return [...(conversations.getState()?.values() ?? [])].filter(
+    ({ parentId, peer }) =>
+      parentId !== null && above.has(parentId) && !keys.has(peer.peer.key) && Boolean(Api.getGroup(peer.peer.id)?.isMember),
+  ).length
 }
 
 /** What can be done with a conversation of the list. */
@@ -110,14 +123,19 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
         text: formatText('menu.groupActions.leave', groupKind(type)),
         icon: 'LogOut',
         isDanger: true,
-        run: async () => (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values })) && end(leave(peer)),
+        run: async () =>
+          (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values }, { effects: [['groupsKept', groupsIn([peer])]] })) &&
+          end(leave(peer)),
       },
     isOwn && {
       text: formatText('menu.groupActions.delete', groupKind(type)),
       icon: 'Delete',
       isDanger: true,
       run: async () => {
+        if (!checkOnline()) return
         const effects = [
+          ['workOfGroup', isChatType(type) || holdsGroups(type) ? 0 : 1],
+          ['moneyOfGroup', await moneyOf(peer.id)],
           ['membersOfGroup', Number(group?.membersCount) - 1],
           ['groupsOfNetwork', type === 'network' ? 1 : 0],
         ] as const
@@ -127,17 +145,37 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
   ]
 }
 
-/** Deletes several at once. Groups that go for everybody are named in the question. */
+const titleOf = ({ id, type }: UiPeer): string =>
+  type === 'group' ? (Api.getGroup(id)?.name ?? '') : id === Api.getUid() ? formatText('menu.savedMessages') : personName(id)
+
+/**
+ * Deletes what was selected. One alone is asked about as in its menu. Of several all names are read, and what becomes of groups: they go for
+ * everybody, or one leaves them.
+ */
 export async function confirmDeletion(peers: readonly UiPeer[], done: () => void): Promise<void> {
-  const own = peers
-    .filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete)
-    .map(({ id }) => formatText('quoted', { text: Api.getGroup(id)!.name }))
-  const names = getFormatter().formatList(own, { type: 'conjunction' })
-  const question =
-    own.length > 0
-      ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
-      : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`
-  if (!(await confirmEnd(question))) return
+  const [only] = peers
+  const ending = peers.length === 1 && endingCommands(only!, titleOf(only!), done).find((command) => command !== false && command.isDanger)
+  if (ending) return ending.run(document.body)
+  const groups = peers.filter(isGroupPeer).flatMap(({ id }) => Api.getGroup(id) ?? [])
+  const own = groups.filter(({ canDelete }) => canDelete)
+  const left = groups.filter(({ isMember, canDelete }) => isMember && !canDelete)
+  const isOpen = ({ shortName, accessInParent }: JsGroup) => Boolean(shortName) || accessInParent
+  const names = getFormatter().formatList(
+    own.map(({ name }) => formatText('quoted', { text: name })),
+    { type: 'conjunction' },
+  )
+  const isMeant = await confirmEnd(
+    own.length > 0 ? { id: 'modals.confirm.deleteChatsForAll', values: { names } } : 'modals.confirm.deleteChats',
+    {
+      what: peers.map(titleOf).join('\n'),
+      effects: [
+        ['groupsLeft', left.filter((group) => !isOpen(group)).length],
+        ['openGroupsLeft', left.filter(isOpen).length],
+        ['groupsKept', groupsIn(peers)],
+      ],
+    },
+  )
+  if (!isMeant) return
   done()
   for (const peer of peers) void remove(peer)
 }
