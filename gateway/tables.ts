@@ -94,6 +94,7 @@ CREATE TABLE IF NOT EXISTS transactions (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account TEXT NOT NULL, rid INTEGER, date INTEGER NOT NULL, type TEXT NOT NULL, state TEXT NOT NULL, amount INTEGER NOT NULL,
   balance INTEGER NOT NULL, text TEXT NOT NULL, reference TEXT NOT NULL, payer INTEGER NOT NULL, payee INTEGER NOT NULL, voucher TEXT);
 CREATE INDEX IF NOT EXISTS transactions_of_account ON transactions (account, date);
+CREATE INDEX IF NOT EXISTS transactions_of_reference ON transactions (reference);
 CREATE TABLE IF NOT EXISTS charges (token TEXT PRIMARY KEY, account TEXT NOT NULL, amount INTEGER NOT NULL, callback TEXT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS vouchers (
   reference TEXT PRIMARY KEY, user INTEGER NOT NULL, account TEXT NOT NULL, created INTEGER NOT NULL, status TEXT NOT NULL DEFAULT 'ACTIVE', terms BLOB NOT NULL) WITHOUT ROWID;

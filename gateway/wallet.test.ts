@@ -159,7 +159,12 @@ test('what came into the account of a group is read by whoever leads the group n
   sara.call(
     rpc.WalletTransferByQRCode({ ...{ tenantCode: '', username: '', amount: '400' }, toQRCode: accountNumber, desc: '', rid: ++rid }),
   )
+  // It goes to the group, not to whoever once opened its account: he can pay into it himself.
+  expect(sara.call(rpc.UserInfoByQRCode({ qrCode: accountNumber })).recipientName).toBe('Office')
+  await charge(ali, '5')
+  ali.call(rpc.WalletTransferByQRCode({ ...{ tenantCode: '', username: '', amount: '5' }, toQRCode: accountNumber, desc: '', rid: ++rid }))
   const { transactions } = ali.call(rpc.WalletTransactions({ offset: 0n, limit: 9n, accountNumber, ascending: false }))
+  expect(transactions.map(({ username }) => username)).toEqual(['Office', 'Office'])
   const read = (who: Account) => refusal(() => who.call(rpc.GetWalletTransactionInfo({ id: BigInt(transactions[0]!.id) })))
   expect([read(ali), read(sara)]).toEqual(['done', 'NOT_FOUND'])
   ali.call(LeaveAndDelete(ali.group(Number(thirdId))))
@@ -172,8 +177,18 @@ test('nobody deletes an account with money in its wallet', async () => {
   expect(leave()).toBe('WALLET_BALANCE_NOT_EMPTY')
   ali.call(pay('400'))
   expect(leave()).toBe('done')
+  const ask = (accountNumber: string) =>
+    ali.call(rpc.CreateVoucher({ name: 'Taxi', description: '', currencyCode: 'IRR', accountNumber, amounts: [1n] })).result
+  const thirdId = BigInt(ali.call(CreateGroup({ rid: ++rid, title: 'Office', users: [sara.userPeer] })).group!.id)
+  const till = ali.call(rpc.CreateThirdAccount({ thirdId, thirdName: 'Office', currency: 'IRR', description: 'Till' }))
+  const requests = [accountOf(ali), till].map(({ accountNumber }) => ask(accountNumber))
   ali.call(DeleteAccount({ code: gateway.loginCode }))
-  // Nor pays anybody into a deleted one.
+  // Nor pays anybody into a deleted one. The till is still the group's.
   expect(refusal(() => sara.call(pay('1', { toUserPeer: ali.userPeer })))).toBe('INCORRECT_DESTINATION')
-  expect(accountOf(sara).balance).toBe('400')
+  const settle = (toQRCode: string) =>
+    refusal(() =>
+      sara.call(rpc.WalletTransferByQRCode({ ...{ tenantCode: '', username: '', amount: '1' }, toQRCode, desc: '', rid: ++rid })),
+    )
+  expect(requests.map(settle)).toEqual(['VOUCHER_CLOSED', 'done'])
+  expect(accountOf(sara).balance).toBe('399')
 })

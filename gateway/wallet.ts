@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { WalletAccount } from '../engine/schema/chosen-numbers'
 import { WalletChanged } from '../engine/schema/updates'
 import { tell } from './changes'
-import { memberOf } from './groups'
+import { findGroup, memberOf } from './groups'
 import { displayName, findUser, notEndless } from './people'
 import { type Context, refuse, type Service } from './service'
 
@@ -126,6 +126,10 @@ export const nameOf = ({ service }: Context, id: number): string => {
   const user = findUser(service, id)
   return user ? displayName(user) : ''
 }
+
+/** Whose an account is, as people call it: a group's isn't that of whoever once opened it. */
+export const holderOf = (context: Context, { grp, user }: AccountRow): string =>
+  grp === null ? nameOf(context, user) : (findGroup(context.service, grp)?.title ?? '')
 
 const LONGEST_PAGE = 200
 /** Limit and offset of a page, within reason. */

@@ -271,6 +271,9 @@ const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
     me,
   )
   store.run('DELETE FROM relations WHERE user = ?1 OR other = ?1', me)
+  // What is paid there would be nobody's. Accounts of groups stay, whoever opened them.
+  store.run("UPDATE vouchers SET status = 'INACTIVE' WHERE account IN (SELECT number FROM accounts WHERE user = ? AND grp IS NULL)", me)
+  store.run('UPDATE accounts SET is_closed = 1 WHERE user = ? AND grp IS NULL', me)
   for (const login of loginsOf(context)) if (login.id !== context.login) endLogin(service, login)
   store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), context.login)
 })

@@ -4,7 +4,7 @@ import * as rpc from '../../engine/schema/wallet'
 import { on } from '../handlers'
 import { notEndless } from '../people'
 import { type Context, refuse } from '../service'
-import { nameOf, newReference, ownAccount, pageOf, TENANT } from '../wallet'
+import { findAccount, holderOf, nameOf, newReference, ownAccount, pageOf, TENANT } from '../wallet'
 
 interface Voucher {
   reference: string
@@ -81,9 +81,10 @@ const vouchers = on(rpc.Vouchers, (context, request) => {
 function shownVoucher(context: Context, reference: string) {
   const voucher = findVoucher(context, reference) ?? refuse('NOT_FOUND')
   const { $: _, currencyCode, accountNumber, ...terms } = voucher.terms
+  const account = findAccount(context.service, voucher.account)
   return {
     ...terms,
-    username: nameOf(context, voucher.user),
+    username: account ? holderOf(context, account) : nameOf(context, voucher.user),
     currency: currencyCode,
     accountNumber,
     tenant: TENANT,

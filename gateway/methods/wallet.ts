@@ -15,6 +15,7 @@ import {
   amountIn,
   CURRENCY,
   findAccount,
+  holderOf,
   isOwn,
   move,
   nameOf,
@@ -62,7 +63,7 @@ const byCode = on(rpc.WalletTransferByQRCode, (context, request) =>
     const voucher = findVoucher(context, request.toQRCode)
     if (voucher) checkVoucher(context, voucher, amount)
     const to = accountOfCode(context, request.toQRCode)
-    if (!to || to.user === me) return refuse('INCORRECT_DESTINATION')
+    if (!to || (to.grp === null && to.user === me)) return refuse('INCORRECT_DESTINATION')
     const movement = { from: firstAccount(context), to, amount, text: request.desc, rid: request.rid, voucher: voucher?.reference }
     return rpc.WalletTransferByQRCode.answer({ trackingCode: move(service, { ...movement, types: { from: 'CWT', to: 'JID' } }) })
   }),
@@ -107,6 +108,15 @@ interface TransactionRow {
   voucher: string | null
 }
 
+/** Who got the money. It may have left for a bank. */
+function payeeOf(context: Context, { reference, payee }: TransactionRow): string {
+  const account = context.store.get<AccountRow>(
+    'SELECT accounts.* FROM transactions JOIN accounts ON number = account WHERE reference = ? AND amount > 0',
+    reference,
+  )
+  return account ? holderOf(context, account) : nameOf(context, payee)
+}
+
 const transactionRecord = (context: Context, row: TransactionRow): WalletTransaction =>
   WalletTransaction({
     id: BigInt(row.id),
@@ -121,7 +131,7 @@ const transactionRecord = (context: Context, row: TransactionRow): WalletTransac
     stateCode: row.state,
     entryDate: row.date,
     postDate: row.state === 'DON' ? row.date : undefined,
-    username: nameOf(context, row.payee),
+    username: payeeOf(context, row),
     currency: CURRENCY,
     state: row.state,
     typeTitle: row.type,
@@ -256,7 +266,7 @@ export const walletMethods = [
   }),
   on(rpc.UserInfoByQRCode, (context, request) => {
     const row = accountOfCode(context, request.qrCode) ?? refuse('WALLET_NOT_FOUND')
-    return rpc.UserInfoByQRCode.answer({ recipientName: nameOf(context, row.user) })
+    return rpc.UserInfoByQRCode.answer({ recipientName: holderOf(context, row) })
   }),
   on(rpc.CreateThirdAccount, (context, request) => {
     const group = groupOf(context, request.thirdId)
