@@ -6,7 +6,7 @@ declare module '../../app/modals' {
     inviteUser: { gid: number }
     inviteUserByLink: { gid: number }
     setNetworkMemberRole: { gid: number; uid: number }
-    dialogManagement: { gid: number }
+    dialogManagement: { gid: number; page?: 'transfer' }
     groupBlockedUsers: { gid: number }
     reactionsLimit: { gid: number }
   }

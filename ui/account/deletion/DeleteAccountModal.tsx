@@ -8,10 +8,12 @@ import { useRequest } from '../../kit/hooks/request'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
+import { GroupsLeftAlone, useGroupsLeftAlone } from './GroupsLeftAlone'
 
 /** What goes with the account, before a code is sent for it. */
 export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'deleteAccount'>) {
   const intl = useIntl()
+  const left = useGroupsLeftAlone()
   const { isBusy, error, run } = useRequest('No code was sent for deleting the account', async () => {
     const { hasPassword } = await Api.deleteAccountSendCode()
     onClose()
@@ -33,6 +35,8 @@ export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'del
             textId="button.continue"
             color="error"
             isBusy={isBusy}
+            // Nobody goes on before he has read whom he leaves behind.
+            disabled={left.isPending}
             onPress={() => void run()}
             data-testid="delete-account-continue"
           />
@@ -40,6 +44,7 @@ export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'del
       }
     >
       <DeleteAccountErrorBanner error={error} />
+      <GroupsLeftAlone left={left.data ?? []} isLoading={left.isPending} />
       {intl
         .formatMessage({ id: 'modals.deleteAccount.warning' })
         .split(/\n+/)

@@ -88,7 +88,11 @@ export default function ConfirmModal({
       </Typography>
       {words && (
         <Excerpt>
-          <p dir="auto" className="max-h-36 overflow-y-auto whitespace-pre-line [overflow-wrap:anywhere]" data-testid="confirm-what">
+          <p
+            dir="auto"
+            className="page-side max-h-36 overflow-y-auto whitespace-pre-line [overflow-wrap:anywhere]"
+            data-testid="confirm-what"
+          >
             <EmojiText text={words} />
           </p>
         </Excerpt>

@@ -31,12 +31,12 @@ const TITLES = {
 type Page = keyof typeof TITLES
 
 /** What a group's administrators settle: who may reach it, who may do what, and whose it is. */
-export default function DialogManagementModal({ isOpen, onClose, gid }: DialogProps<'dialogManagement'>) {
+export default function DialogManagementModal({ isOpen, onClose, gid, page: first }: DialogProps<'dialogManagement'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
-  const [page, setPage] = useKept<Page>('page', 'main')
+  const [page, setPage] = useKept<Page>('page', 'main', first)
   const back = () => setPage('main')
   const hasWallet = useHasWallet()
   const [isOpening, setOpening] = useState(false)

@@ -1,24 +1,19 @@
-import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { Api, type GroupTypeName, type JsGroupAdminSettings } from '../../../api'
-import { UpdateHeaderKey } from '../../../api/headers'
+import type { GroupTypeName, JsGroupAdminSettings } from '../../../api'
 import { useGroup } from '../../../app/peers/live'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SwitchField } from '../../kit/components/fields/choices'
 import { useDraft } from '../../kit/components/fields/draft'
 import { useUnsaved } from '../../kit/hooks/layers'
-import { useUpdates } from '../../kit/hooks/updates'
 import { queryClient } from '../../kit/query'
-import { flagsIn, saveFlags } from './permissions'
+import { flagsIn, permissionsKey, saveFlags, usePermissions } from './permissions'
 import { SavePage } from './SavePage'
 
 export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: number; onDone: () => void }) {
   const intl = useIntl()
-  const queryKey = ['GROUP_PERMISSION', gid]
-  const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
   // Another administrator settles them at the same time.
-  useUpdates({ [UpdateHeaderKey.GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
+  const { data, isError, refetch } = usePermissions(gid)
   const group = useGroup(gid)
   if (data && group)
     return (
@@ -26,7 +21,7 @@ export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: num
         type={group.type}
         stored={data}
         onDone={onDone}
-        save={async (changes) => void queryClient.setQueryData(queryKey, await saveFlags(gid, changes))}
+        save={async (changes) => void queryClient.setQueryData(permissionsKey(gid), await saveFlags(gid, changes))}
       />
     )
   return (
@@ -49,6 +44,7 @@ function Flags({
   save: (changes: Partial<JsGroupAdminSettings>) => Promise<void>
   onDone: () => void
 }) {
+  const intl = useIntl()
   const { fields, set, changes, hasChanges } = useDraft(stored)
   useUnsaved(hasChanges)
   return (
@@ -57,6 +53,9 @@ function Flags({
         <SwitchField
           key={flag}
           labelId={`permissions.${flag}`}
+          hint={
+            flag === 'showMessagesToMembers' && !fields[flag] ? intl.formatMessage({ id: 'permissions.messagesStayHidden' }) : undefined
+          }
           value={fields[flag]}
           onChange={(value) => set(flag, value)}
           testId={`permission-${flag}`}

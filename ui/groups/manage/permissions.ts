@@ -1,4 +1,7 @@
+import { useQuery } from '@tanstack/react-query'
 import { Api, type GroupTypeName, type JsGroupAdminSettings } from '../../../api'
+import { UpdateHeaderKey } from '../../../api/headers'
+import { useUpdates } from '../../kit/hooks/updates'
 
 export const FLAGS = [
   'showAdminsToMembers',
@@ -14,6 +17,15 @@ export const FLAGS = [
 ] as const satisfies readonly (keyof JsGroupAdminSettings)[]
 
 type Flags = JsGroupAdminSettings
+
+/** What members may do in a group, as its administrators settle it. */
+export function usePermissions(gid: number) {
+  const permissions = useQuery({ queryKey: permissionsKey(gid), queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
+  useUpdates({ [UpdateHeaderKey.GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void permissions.refetch() })
+  return permissions
+}
+
+export const permissionsKey = (gid: number) => ['GROUP_PERMISSION', gid]
 
 /** Only administrators write there. */
 const ANNOUNCING: readonly GroupTypeName[] = ['channel', 'webchannel', 'network', 'organ', 'showcase']

@@ -57,7 +57,7 @@ export function PeopleList({
     <VirtualList
       items={rows}
       keyOf={(row) => (isCaption(row) ? row.caption : row[0]!.key)}
-      rowHeight={isGrid ? 108 : (row) => (isCaption(row) ? 40 : 60)}
+      rowHeight={isGrid ? 124 : (row) => (isCaption(row) ? 40 : 60)}
       onEndReached={onEndReached}
       className={className}
       aria-label={intl.formatMessage({ id: 'modals.userSelection.modalTitle' })}
@@ -119,7 +119,12 @@ function Cell({ person, isChosen, onPress, testId }: PersonProps) {
           </span>
         )}
       </span>
-      <span className={cx('w-full truncate text-center text-xs', isChosen ? 'font-medium text-primary' : 'text-typo-primary')}>
+      <span
+        className={cx(
+          'line-clamp-2 w-full text-center text-xs [overflow-wrap:anywhere]',
+          isChosen ? 'font-medium text-primary' : 'text-typo-primary',
+        )}
+      >
         <EmojiText text={person.title} />
       </span>
       {person.description && <span className="w-full truncate text-center text-[0.6875rem] text-typo-secondary">{person.description}</span>}
