@@ -15,6 +15,7 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../../conversation/chat-context'
 import { useSaving } from '../../elements/use-saving'
+import { flagsIn, usePermissions } from '../../groups/manage/permissions'
 import { useTypeText } from '../../groups/type-text'
 import { Button, type ButtonProps } from '../../kit/components/Button'
 import { useIsTouch } from '../../kit/hooks/layout'
@@ -56,6 +57,7 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
   return (
     <footer className="relative z-10 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper" data-testid="compose-section">
       {isSelecting && <SelectionBar isChannel={group?.type === 'channel'} />}
+      {foot === 'composer' && group && mayBeHidden(group) && <Readers gid={group.id} />}
       {foot === 'composer' ? (
         // What is written there stays while messages are selected. Each place has a field of its own, and so its own undo.
         <ComposeBox
@@ -75,6 +77,21 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
         )
       )}
     </footer>
+  )
+}
+
+/** Whether the members of a group may be kept from reading each other. Who leads it is known with its details. */
+const mayBeHidden = ({ type, ownerId, canEditAdmins }: JsGroup): boolean =>
+  Boolean(ownerId) && !canEditAdmins && flagsIn(type).includes('showMessagesToMembers')
+
+/** Whoever writes where members don't read each other isn't read by them later either. */
+function Readers({ gid }: { gid: number }) {
+  const { data } = usePermissions(gid)
+  if (data?.showMessagesToMembers !== false) return null
+  return (
+    <p className="px-4 pt-2 text-typo-secondary text-xs" data-testid="only-admins-read">
+      <FormattedMessage id="compose.onlyAdminsRead" />
+    </p>
   )
 }
 

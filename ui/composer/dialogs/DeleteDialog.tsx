@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
 import { CheckboxField } from '../../kit/components/fields/choices'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
@@ -23,7 +24,7 @@ export function DeleteDialog({
   question?: string
   /** Given when the other side's copy may be deleted too. */
   forBothId: string | null
-  /** Says whom it concerns when there is nothing to choose. */
+  /** Says whom it concerns, unless the other side's copy goes too. */
   noteId: string
   onDelete: (isForBoth: boolean) => void
   /** What is deleted. */
@@ -67,15 +68,14 @@ export function DeleteDialog({
         {question}
       </Typography>
       {children}
-      {forBothId ? (
+      {forBothId && (
         <CheckboxField value={isForBoth} onChange={setForBoth} testId="delete-for-both" className="mt-3">
           {text(forBothId)}
         </CheckboxField>
-      ) : (
-        <Typography variant="body2" color="textSecondary" className="mt-1">
-          {text(noteId)}
-        </Typography>
       )}
+      <Typography variant="body2" color="textSecondary" className={cx('mt-1', forBothId && isForBoth && 'invisible')}>
+        {text(noteId)}
+      </Typography>
     </ModalFrame>
   )
 }

@@ -22,20 +22,21 @@ const message = (sender: number, hoursAgo = 0): UiMessage =>
     fullDate: new Date(Date.now() - hoursAgo * 3_600_000),
   }) as UiMessage
 
-test.each<[string, UiPeer, number, keyof typeof en.messages | null]>([
-  ['own to somebody', userPeer(2), ME, null],
+test.each<[string, UiPeer, number, keyof typeof en.messages, boolean?]>([
+  ['own to somebody', userPeer(2), ME, 'modals.deleteMessage.justForYou', true],
   ['own to oneself', userPeer(ME), ME, 'modals.deleteMessage.justForYou'],
   ['own in a group', groupPeer(2), ME, 'modals.deleteMessage.informForAll'],
   ["somebody's in a group", groupPeer(2), 3, 'modals.deleteMessage.informForAll'],
   ["somebody's", userPeer(2), 2, 'modals.deleteMessage.justForYou'],
-])('%s: whom deleting concerns', (_, peer, sender, note) => {
+])('%s: whom deleting concerns', (_, peer, sender, note, canBeForBoth = false) => {
   deleted.length = 0
   show(<DeleteMessageModal isOpen onClose={() => {}} peer={peer} message={message(sender)} />, en.messages)
   expect(screen.getByText('It rains')).toBeTruthy()
-  if (note) expect(screen.getByText(en.messages[note])).toBeTruthy()
-  else fireEvent.click(screen.getByTestId('delete-for-both'))
+  const line = screen.getByText(en.messages[note])
+  if (canBeForBoth) fireEvent.click(screen.getByTestId('delete-for-both'))
+  expect(line.classList.contains('invisible')).toBe(canBeForBoth)
   fireEvent.click(screen.getByTestId('delete-message-confirm'))
-  expect(deleted).toEqual([[peer, '9', note === null]])
+  expect(deleted).toEqual([[peer, '9', canBeForBoth]])
 })
 
 test('several messages can be taken back from both sides for a day', () => {

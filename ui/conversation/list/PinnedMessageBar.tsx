@@ -113,7 +113,9 @@ export function PinnedMessageBar({
         aria-label={text('button.close')}
         tooltip={false}
         color="secondary"
-        onPress={async () => (await ask('modals.confirm.unpinMessage')) && close()}
+        onPress={async () =>
+          (await ask('modals.confirm.unpinMessage', { effects: [['forAllMembers', group?.canEditAdmins ? 1 : 0]] })) && close()
+        }
       >
         <CloseIcon className="w-5" />
       </IconButton>

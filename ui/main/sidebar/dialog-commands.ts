@@ -36,6 +36,13 @@ async function leave(peer: UiPeer): Promise<void> {
   await Api.deleteChat(peer)
 }
 
+/** What is lost with groups besides their messages. */
+const goingWith = async (groups: readonly JsGroup[]) =>
+  [
+    ['workOfGroup', groups.some(({ type }) => !isChatType(type) && !holdsGroups(type)) ? 1 : 0],
+    ['moneyOfGroup', (await Promise.all(groups.map(({ id }) => moneyOf(id)))).reduce((sum, money) => sum + money, 0)],
+  ] as const
+
 /** The groups below those that somebody leaves: he remains a member there. */
 function groupsIn(peers: readonly UiPeer[]): number {
   const above = new Set(peers.filter(isGroupPeer).map(({ id }) => id))
@@ -134,8 +141,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       run: async () => {
         if (!checkOnline()) return
         const effects = [
-          ['workOfGroup', isChatType(type) || holdsGroups(type) ? 0 : 1],
-          ['moneyOfGroup', await moneyOf(peer.id)],
+          ...(await goingWith(group ? [group] : [])),
           ['membersOfGroup', Number(group?.membersCount) - 1],
           ['groupsOfNetwork', type === 'network' ? 1 : 0],
         ] as const
@@ -153,6 +159,7 @@ const titleOf = ({ id, type }: UiPeer): string =>
  * everybody, or one leaves them.
  */
 export async function confirmDeletion(peers: readonly UiPeer[], done: () => void): Promise<void> {
+  if (!checkOnline()) return
   const [only] = peers
   const ending = peers.length === 1 && endingCommands(only!, titleOf(only!), done).find((command) => command !== false && command.isDanger)
   if (ending) return ending.run(document.body)
@@ -172,6 +179,8 @@ export async function confirmDeletion(peers: readonly UiPeer[], done: () => void
         ['groupsLeft', left.filter((group) => !isOpen(group)).length],
         ['openGroupsLeft', left.filter(isOpen).length],
         ['groupsKept', groupsIn(peers)],
+        ...(await goingWith(own)),
+        ['justForYou', own.length === 0 && groups.length < peers.length ? 1 : 0],
       ],
     },
   )
