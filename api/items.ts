@@ -19,6 +19,12 @@ export const SAID: ReadonlySet<string | undefined> = new Set([
  */
 export const WITHHELD = 'is_withheld'
 
+/**
+ * All that the service says in place of something hidden. Without a record of what happened, such a line of the service stands for what was said
+ * or changed under a hidden item: pages leave it out, and nobody is called to it.
+ */
+export const LOCK = '🔒'
+
 /** The field in which a version of an item names itself. Other programs don't know it, or carry it along. */
 export const EDIT = '_edit'
 

@@ -1,21 +1,18 @@
-import { SAID, WITHHELD } from '../api/items'
+import { LOCK, SAID, WITHHELD } from '../api/items'
 import { flag } from '../api/read'
-import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
+import { type JsonMessage, type MessageContentUnion, ServiceMessage, TextMessage } from '../engine/schema/structs'
 import { ChatDropCache, MessageContentChanged, MessageExtChanged, ReactionsUpdate } from '../engine/schema/updates'
 import { tell } from './changes'
 import { peerSeenBy } from './chats'
 import { type Data, itemIn, readContent, rowsIn, textOf, withFields, withOnly } from './contents'
 import { type GroupRow, memberOf } from './groups'
-import { contentFor, findMessage, type MessageRow, reactionsOf } from './messages'
+import { contentFor, findMessage, type MessageRow, reactionsOf, tellUnread } from './messages'
 import { readMap } from './people'
 import type { Service } from './service'
 import { listed } from './store'
 
 // In a confidential project only administrators and those who have a part in it read a confidential task, what is said about it and who
 // changed what. The others get its place on the board.
-
-/** Stands where the words would. */
-const LOCK = '🔒'
 
 /** What others may change of a task that is hidden from them. */
 export const PLACE: readonly string[] = ['_list_id', '_sort_key']
@@ -57,18 +54,26 @@ function hasPart(task: MessageRow, user: number): boolean {
   )
 }
 
+/** Whether anything in a chat may be hidden from somebody. */
+export const mayHideFrom = (service: Service, key: string, reader: number): boolean =>
+  isConfidentialProject(service, key) && !memberOf(service, Number(key.slice(1)), reader)?.is_admin
+
 /** Whether not everybody in the group reads the same of a message. */
 export function isGuarded(service: Service, row: MessageRow): boolean {
   return isConfidentialProject(service, row.chat) && taskOf(service, row) !== undefined
 }
 
 export function isHiddenFrom(service: Service, row: MessageRow, reader: number): boolean {
-  if (!isConfidentialProject(service, row.chat)) return false
+  if (!mayHideFrom(service, row.chat, reader)) return false
   const task = taskOf(service, row)
-  if (!task || hasPart(task, reader) || memberOf(service, Number(row.chat.slice(1)), reader)?.is_admin) return false
+  if (!task || hasPart(task, reader)) return false
   // What somebody has said he may read again, but not the task as he once changed it.
   return row.sender !== reader || row.kind === 'service'
 }
+
+/** The same in a quote, which holds no lines of the service. */
+export const withheldQuote = (row: MessageRow): MessageContentUnion =>
+  row.data_type === 'task' ? withheld(row) : TextMessage({ text: LOCK })
 
 /** What stands in place of a hidden message. */
 export function withheld(row: MessageRow): MessageContentUnion {
@@ -85,9 +90,7 @@ export function withheld(row: MessageRow): MessageContentUnion {
       ]),
     )
   }
-  if (content.$ !== 'ServiceMessage') return TextMessage({ text: LOCK })
-  const { ext } = content
-  return ServiceMessage({ text: LOCK, ext: ext?.$ === 'ServiceExAct' ? ServiceExAct({ who: ext.who, where: ext.where }) : undefined })
+  return ServiceMessage({ text: LOCK })
 }
 
 // ---- When it changes who may read ------------------------------------------------------------------------------------------
@@ -102,6 +105,13 @@ interface News {
 
 /** Gives people messages as they may read them now. */
 function tellAnew(service: Service, key: string, news: readonly News[]): void {
+  tellAgain(service, key, news)
+  // What can be read now counts as unread, and what can't be no longer doesn't.
+  const newest = Math.max(...news.map(({ row }) => row.date))
+  for (const reader of new Set(news.flatMap(({ people }) => people))) tellUnread(service, reader, key, newest)
+}
+
+function tellAgain(service: Service, key: string, news: readonly News[]): void {
   const peer = peerSeenBy(key, 0)
   if (news.reduce((sum, { people }) => sum + people.length, 0) > MOST_TOLD) {
     tell(service, new Set(news.flatMap(({ people }) => people)), ChatDropCache({ peer }))

@@ -1,9 +1,9 @@
 import { MessageDelete } from '../engine/schema/updates'
 import { peerSeenBy } from './chats'
-import { branchOf, SAID_KINDS } from './confidential'
+import { branchOf, isHiddenFrom, SAID_KINDS } from './confidential'
 import { readContent } from './contents'
 import { findGroup, type GroupRow } from './groups'
-import { byAudience, type MessageRow, tellIn, tellUnread } from './messages'
+import { audienceOf, byAudience, type MessageRow, tellIn, tellUnread } from './messages'
 import { readMap } from './people'
 import { isFileOfAnswer, isWork } from './rights'
 import type { Service } from './service'
@@ -39,12 +39,13 @@ export function tellDeleted(service: Service, key: string, rows: readonly Messag
 }
 
 /**
- * A device that hasn't loaded deleted messages takes its own person's for others', and counts them as unread no longer. The one that asks
- * doesn't even know their dates then, and goes on counting them.
+ * A device that hasn't loaded deleted messages takes its own person's for others', and those that were hidden from him for ones that he could
+ * read, and counts them as unread no longer. The one that asks doesn't even know their dates then, and goes on counting them.
  */
 export function tellCounts(service: Service, key: string, rows: readonly MessageRow[], asking: readonly number[] = []): void {
   const newest = Math.max(...rows.map((row) => row.date))
-  for (const reader of new Set([...asking, ...rows.map((row) => row.sender)])) tellUnread(service, reader, key, newest)
+  const wrong = rows.flatMap((row) => [row.sender, ...audienceOf(service, row).filter((reader) => isHiddenFrom(service, row, reader))])
+  for (const reader of new Set([...asking, ...wrong])) tellUnread(service, reader, key, newest)
 }
 
 const CLEARED = 'left under deleted items'

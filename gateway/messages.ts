@@ -14,7 +14,7 @@ import {
 import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
-import { isGuarded, isHiddenFrom, withheld } from './confidential'
+import { isGuarded, isHiddenFrom, mayHideFrom, withheld, withheldQuote } from './confidential'
 import {
   beginningOf,
   type Data,
@@ -209,7 +209,7 @@ export function ownIn(
 /** A message of the service itself, such as "joined the group": everybody gets it, the asking device too. */
 export function post(service: Service, key: string, draft: Draft): MessageRow {
   const row = storeMessage(service, key, draft)
-  tellIn(service, key, audienceOf(service, row), (reader) => messageUpdate(service, row, reader), row.date)
+  tellIn(service, key, audienceOf(service, row), (reader) => messageUpdate(service, row, reader), row.date, isPersonal(service, row))
   return row
 }
 
@@ -305,7 +305,7 @@ function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedM
   const isWithheld = source && isHiddenFrom(service, source, reader)
   // Whoever may no longer read it, as after leaving a group, keeps what was quoted then.
   const isCurrent = source && (isForSameReaders(row, source) || isReadBy(service, source, reader))
-  const content = isWithheld ? withheld(source) : isCurrent ? quotedNow(service, source, quote) : quote.quotedMessageContent
+  const content = isWithheld ? withheldQuote(source) : isCurrent ? quotedNow(service, source, quote) : quote.quotedMessageContent
   const writer = findUser(service, quote.senderUserId)
   // The name that holds now: none once the account is deleted.
   const shown = { ...quote, senderName: writer ? displayName(writer) : quote.senderName, quotedMessageContent: content }
@@ -486,24 +486,49 @@ export function deletedWithin(service: Service, chat: Chat, rows: MessageRow[]):
   )
 }
 
-/** `except` names a content that doesn't count. */
-export const lastMessage = (service: Service, reader: number, chat: Chat, except?: MessageContentUnion): MessageRow | undefined =>
-  service.store.get<MessageRow>(
-    `SELECT * FROM messages
-     WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) AND content IS NOT ?6 ORDER BY date DESC LIMIT 1`,
-    ...viewOf(service, reader, chat),
-    chat.group !== undefined && isConversation(chat.group),
-    except && writeContent(except),
-  )
+/** The last message that somebody may read. `except` names a content that doesn't count. */
+export function lastMessage(service: Service, reader: number, chat: Chat, except?: MessageContentUnion): MessageRow | undefined {
+  for (let before = Number.MAX_SAFE_INTEGER; ; ) {
+    const row = service.store.get<MessageRow>(
+      `SELECT * FROM messages
+       WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) AND content IS NOT ?6 AND date < ?7 ORDER BY date DESC LIMIT 1`,
+      ...viewOf(service, reader, chat),
+      chat.group !== undefined && isConversation(chat.group),
+      except && writeContent(except),
+      before,
+    )
+    if (!row || !isHiddenFrom(service, row, reader)) return row
+    before = row.date
+  }
+}
 
-/** Unread messages of others, and the date of the first. */
-export function unreadOf(service: Service, reader: number, chat: Chat, read: number): { count: number; first: number | undefined } {
-  const row = service.store.get<{ count: number; first: number | null }>(
-    `SELECT count(*) AS count, min(date) AS first FROM messages WHERE ${VISIBLE} AND date > ?5 AND sender != ?2 AND is_archived = 0`,
-    ...viewOf(service, reader, chat),
-    read,
-  )!
-  return { count: row.count, first: row.first ?? undefined }
+interface Unread {
+  count: number
+  first: number | undefined
+}
+
+const UNREAD = `FROM messages WHERE ${VISIBLE} AND date > ?5 AND sender != ?2 AND is_archived = 0`
+
+/** Unread messages of others, and the date of the first. What is hidden from the reader doesn't count. */
+export function unreadOf(service: Service, reader: number, chat: Chat, read: number): Unread {
+  const view = [...viewOf(service, reader, chat), read] as const
+  if (!mayHideFrom(service, chat.key, reader)) {
+    const row = service.store.get<{ count: number; first: number | null }>(
+      `SELECT count(*) AS count, min(date) AS first ${UNREAD}`,
+      ...view,
+    )!
+    return { count: row.count, first: row.first ?? undefined }
+  }
+  // Of all under one item the same is hidden.
+  const rows = service.store.all<MessageRow & { count: number; first: number }>(
+    `SELECT *, count(*) AS count, min(date) AS first ${UNREAD} GROUP BY CASE data_type WHEN 'task' THEN rid ELSE parent END`,
+    ...view,
+  )
+  const shown = rows.filter((row) => !isHiddenFrom(service, row, reader))
+  return {
+    count: shown.reduce((sum, { count }) => sum + count, 0),
+    first: shown.length > 0 ? Math.min(...shown.map(({ first }) => first)) : undefined,
+  }
 }
 
 /** Tells a reader how many messages are unread, unless those of this date are read. */

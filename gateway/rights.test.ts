@@ -880,6 +880,6 @@ describe('who reads what', () => {
     for (let n = 0; n < 260; n++) say('o', `${n}`)
     m!.updates.length = 0
     hide(false)
-    expect(m!.updates.map(({ $ }) => $)).toEqual(['ChatDropCache', 'GroupIsNotificationTextHiddenChanged'])
+    expect(m!.updates.map(({ $ }) => $)).toEqual(['ChatDropCache', 'MessageReadByMe', 'GroupIsNotificationTextHiddenChanged'])
   })
 })

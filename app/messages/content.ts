@@ -11,6 +11,7 @@ import type {
 import { Api } from '../../api'
 import { apart } from '../../api/direction'
 import { ContentHeader, DocumentHeader, ServiceHeader } from '../../api/headers'
+import { LOCK } from '../../api/items'
 import { list, number, textOrNull as optional, record, text, wordsIn } from '../../api/read'
 import { formatFileSize, formatText, getMessages, groupKind } from '../texts'
 import { readJsonMessage } from './json'
@@ -215,7 +216,8 @@ const SERVICE_TEXTS: Record<number, string> = {
   [ServiceHeader.CHANGED_EXT]: 'changedExt',
 }
 
-function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
+function toService({ ext, text: words }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
+  if (words === LOCK) return { content: 'service', text: LOCK }
   const event = record(ext)
   const header = number(event.header)
   const type = peer?.type === 'GROUP' ? look.group(peer.id)?.type : undefined

@@ -1,5 +1,5 @@
 import { ContentHeader } from '../../api/headers'
-import { SAID } from '../../api/items'
+import { LOCK, SAID, WITHHELD } from '../../api/items'
 import { itemOf } from './item'
 import { decodeExt, type MessageRow, type UiExt, type UiMessage } from './message'
 
@@ -8,6 +8,10 @@ export const isPart = (ext: UiExt | null | undefined): boolean => ext?.attachmen
 
 /** A line of the service, such as who changed what in an item. */
 export const isNote = ({ content }: Pick<UiMessage, 'content'>): boolean => content.content.startsWith('service')
+
+/** Whether only the place of a message came here: it is hidden from this person, or the item to which it belongs. */
+export const isHidden = ({ content }: Pick<UiMessage, 'content'>): boolean =>
+  content.content === 'service' ? content.text === LOCK : content.content === 'json' && WITHHELD in content.data
 
 /** Whether somebody says this. Items, notes of their changes and the files that belong to them are no talk: they count nowhere. */
 export const isTalk = ({ content, ext }: Pick<UiMessage, 'content' | 'ext'>): boolean =>

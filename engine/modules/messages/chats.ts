@@ -1,3 +1,4 @@
+import { isWithheld } from '../../model/content/withheld'
 import {
   type ConversationState,
   decodeConversationState,
@@ -168,7 +169,7 @@ export class Chats {
 
   /** Null: the service has none of those that are here. */
   newestSent(peer: Peer): Message | null {
-    return this.list(peer).ordered.find(isOnServer) ?? null
+    return this.list(peer).ordered.find((message) => isOnServer(message) && !isWithheld(message.content)) ?? null
   }
 
   state(peer: Peer): ConversationState {

@@ -2,6 +2,7 @@ import type { Content, DocumentContent, TextContent } from '../../model/content/
 import { localContent, uploadedContent } from '../../model/content/document'
 import type { LocalDocument } from '../../model/content/local-document'
 import { createTextContent } from '../../model/content/text'
+import { isWithheld } from '../../model/content/withheld'
 import type { Group } from '../../model/group'
 import { isOnServer, type Message } from '../../model/message'
 import { type Peer, peerFromUniqueId, peerToApi, uniqueId } from '../../model/peer'
@@ -407,11 +408,13 @@ export class MessagesModule extends CoreModule {
   private async askForTop(peer: Peer): Promise<void> {
     const shown = this.dialogs.get(peer)?.rid
     try {
-      const messages = await loadNewest(this.modules, peer)
+      let messages = await loadNewest(this.modules, peer)
+      // Of a confidential project the last ones may all be hidden.
+      if (messages.length > 0 && messages.every(({ content }) => isWithheld(content))) messages = await loadNewest(this.modules, peer, 100)
       // Something newer came meanwhile.
       if (this.dialogs.get(peer)?.rid !== shown) return
       // Some may have been deleted since it answered.
-      const newest = messages.find(({ rid }) => !this.chats.isGone(peer, rid))
+      const newest = messages.find(({ rid, content }) => !this.chats.isGone(peer, rid) && !isWithheld(content))
       if (newest) this.dialogs.onMessage(peer, newest, true)
       else if (messages.length === 0) this.clearTop(peer)
     } catch (failure) {

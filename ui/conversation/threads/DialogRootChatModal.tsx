@@ -4,7 +4,7 @@ import type { JsGroup } from '../../../api'
 import { conversation } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import type { UiMessage } from '../../../app/messages/message'
-import { isTalk } from '../../../app/messages/talk'
+import { isHidden, isTalk } from '../../../app/messages/talk'
 import { allows, isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -18,6 +18,9 @@ import { MessagesSection } from '../list/MessagesSection'
 /** What people said to each other, without the group's items and without the discussions about them. */
 export const onlyTalk = (messages: readonly UiMessage[]): readonly UiMessage[] =>
   messages.filter((message) => !message.parentId && (message.content.content === 'service' || isTalk(message)))
+
+/** With its items, as far as this person may read them. */
+const all = (messages: readonly UiMessage[]): readonly UiMessage[] => messages.filter((message) => !isHidden(message))
 
 /** A project may leave all talk to its administrators. */
 export const canWriteIn = (group: JsGroup): boolean =>
@@ -59,7 +62,7 @@ export default function DialogRootChatModal({ isOpen, onClose }: DialogProps<'ro
     >
       {peer && (
         <div className="mt-3 flex min-h-0 flex-1 flex-col">
-          <MessagesSection key={String(showsItems)} {...(!showsItems && { filter: onlyTalk })} onLeave={close} />
+          <MessagesSection key={String(showsItems)} filter={showsItems ? all : onlyTalk} onLeave={close} />
           {(!group || canWriteIn(group)) && <ComposeSection target={{ peer }} hasSelectionBar />}
         </div>
       )}

@@ -1,4 +1,5 @@
 import type { Content } from '../../../model/content/content'
+import { isWithheld } from '../../../model/content/withheld'
 import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import { isOnServer, type Message, replaceContent } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
@@ -24,7 +25,8 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
 
   // Own messages never count as unread. Whose a message was is known from memory, or else from the list of conversations.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
-  const isCounted = (rid: bigint, index: number) => !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
+  const isLeftOut = (message: Message | null | undefined) => !!message && (message.archived || isWithheld(message.content))
+  const isCounted = (rid: bigint, index: number) => !state.uncounted.includes(rid) && !isLeftOut(found[index]) && !isOwn(rid, index)
   const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
   // Those that came while the conversation was open aren't in the count yet.
   const held = Math.min(state.heldBack, unread.filter((rid) => dateAt(rids.indexOf(rid)) >= state.heldFrom).length)
@@ -61,14 +63,20 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
   const { chats, dialogs } = modules.messages
   chats.noteChange(peer, [rid])
   dialogs.onContentChanged(peer, rid, content)
+  const isHidden = isWithheld(content)
   const message = chats.get(peer, rid)
-  if (!message) return
-  const next = replaceContent(message, content, isEdited)
-  chats.put(peer, [next])
+  const next = message && replaceContent(message, content, isEdited)
+  if (next) chats.put(peer, [next])
+  if (isHidden) {
+    // Its words mustn't stay where they were told before.
+    modules.messages.replaceTop(peer, [rid])
+    modules.notifications.onMessagesDeleted(peer, [rid], false)
+  }
+  if (!next) return
   loadJsonMembers(modules, content)
   modules.listeners.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
   const me = modules.auth.myUid
-  if ((modifier ?? message.senderId) === me) return
+  if (isHidden || (modifier ?? message.senderId) === me) return
   // Whoever is named by an edit hears it like a new message.
   const isCalled = namesUser(next, me) && !namesUser(message, me)
   modules.notifications.notify(notificationOf(modules, peer, next), !isCalled)

@@ -3,6 +3,7 @@ import type { Content } from '../../../model/content/content'
 import { contentFromApi } from '../../../model/content/factory'
 import { rawJson } from '../../../model/content/json-kinds'
 import { summarize } from '../../../model/content/summary'
+import { isWithheld } from '../../../model/content/withheld'
 import { isOnServer, type Message, makeMessage, quoteFromApi } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { asError, logDebug, logWarning } from '../../../runtime/log'
@@ -78,13 +79,15 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   })
   if (isFirstHeld) modules.system.after(READ_WITHIN_MS, () => chats.state(peer).heldFrom === heldFrom && countHeldBack(modules, peer))
   if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
-  const newest = newestOf(fresh)
+  const shown = fresh.filter(({ content }) => !isWithheld(content))
+  if (shown.length === 0) return
+  const newest = newestOf(shown)
   // "Somebody left" doesn't move a conversation up in the list. The message before it decides the place.
-  const lifting = fresh.filter(({ content }) => !summarize(content).silent)
+  const lifting = shown.filter(({ content }) => !summarize(content).silent)
   if (lifting.length > 0 && !lifting.includes(newest)) dialogs.onMessage(peer, newestOf(lifting))
   dialogs.onMessage(peer, newest)
-  for (const { content } of fresh) loadJsonMembers(modules, content)
-  for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
+  for (const { content } of shown) loadJsonMembers(modules, content)
+  for (const message of shown) if (message.senderId !== me) modules.notifications.notify(notificationOf(modules, peer, message))
   logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)
 }
 

@@ -1,3 +1,4 @@
+import { isWithheld } from '../../../model/content/withheld'
 import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import type { Message } from '../../../model/message'
 import { type Peer, peerFromApi } from '../../../model/peer'
@@ -62,8 +63,9 @@ function knownAfter(modules: Modules, peer: Peer, date: number): number {
   return [...modules.messages.chats.list(peer).all.values()].filter(isUnread).length
 }
 
-export function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): boolean {
+export function countsAsUnread(modules: Modules, peer: Peer, { parentId, content }: Message): boolean {
   if (peer.peerType !== 'GROUP') return true
+  if (isWithheld(content)) return false
   const group = modules.groups.get(peer.peerId)
   if (!group) {
     logWarning(TAG, `Group not found${peer.peerId}`)

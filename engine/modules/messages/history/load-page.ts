@@ -58,8 +58,8 @@ export async function loadPage(
 }
 
 /** The newest messages that the service has, whatever they belong to; the last one first. */
-export async function loadNewest(modules: Modules, peer: Peer): Promise<readonly Message[]> {
-  const page = { date: NEWEST, loadMode: 'BACKWARD', limit: 5 } as const
+export async function loadNewest(modules: Modules, peer: Peer, limit = 5): Promise<readonly Message[]> {
+  const page = { date: NEWEST, loadMode: 'BACKWARD', limit } as const
   const { messages } = await loadPage(modules, peer, { mode: 'BACKWARD', loadChildren: true }, page)
   return messages
     .filter(({ message }) => message.$ !== 'EmptyMessage')
