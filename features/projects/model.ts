@@ -208,6 +208,16 @@ export const isConfidentialProjectGroup = (group: Pick<JsGroup, 'isNotificationT
 export const isTaskVisibleToUser = (task: People & Pick<ProjectTask, 'isConfidential'>, isAdmin: boolean, uid: number): boolean =>
   !task.isConfidential || isAdmin || task.senderId === uid || task.supervisorIds.includes(uid) || task.memberIds.includes(uid)
 
+/** Who would read a confidential task for the first time with these people in it. */
+export function newReaders(
+  task: People & Pick<ProjectTask, 'isConfidential'>,
+  { memberIds, supervisorIds }: Pick<People, 'memberIds' | 'supervisorIds'>,
+  { members }: Pick<JsGroup, 'members'>,
+): readonly number[] {
+  const isAdmin = (uid: number) => members.some(({ peerInfo, isAdmin }) => isAdmin && peerInfo.peer.id === uid)
+  return [...new Set([...memberIds, ...supervisorIds])].filter((uid) => !isTaskVisibleToUser(task, isAdmin(uid), uid))
+}
+
 export interface TaskRights {
   /** Description, tags, start date, checklist and the like. */
   canEdit: boolean

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { describe, expect, test } from 'vitest'
+import type { JsGroup } from '../../api'
 import type { ItemEvent } from '../../app/features/feature'
 import type { ItemRows } from '../../app/features/item-rows'
 import { groupPeer } from '../../app/peers/peer'
@@ -14,6 +15,7 @@ import {
   bySortKey,
   type CompiledTask,
   midpointSortKey,
+  newReaders,
   type Placed,
   projectProgress,
   specialFields,
@@ -240,4 +242,11 @@ test.each([
 ])('steps of a checklist that were "%s" and are "%s" keep their rows', (before, after, keys) => {
   const list = (titles: string) => titles.split(' ').map((title) => ({ title, checked: false }))
   expect(keysFor(list(after), { value: list(before), keys: list(before).map((_, index) => index) })).toEqual(keys)
+})
+
+test('a confidential task has new readers where somebody comes to it who could not read it before', () => {
+  const members = [{ isAdmin: true, peerInfo: { peer: { id: 4 } } }] as unknown as JsGroup['members']
+  const before = task('a', { isConfidential: true, memberIds: [2], supervisorIds: [3] })
+  expect(newReaders(before, { memberIds: [1, 3, 4, 5], supervisorIds: [5, 6] }, { members })).toEqual([5, 6])
+  expect(newReaders({ ...before, isConfidential: false }, { memberIds: [5], supervisorIds: [] }, { members })).toEqual([])
 })

@@ -1,10 +1,11 @@
 import { Api } from '../../../api'
 import { readFeature } from '../../../app/features/group-items'
+import { ask } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { loadPeople } from '../../../app/peers/people'
 import { offerExport } from '../../../ui/elements/spreadsheet/offer'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
-import type { CompiledTask, ProjectState } from '../model'
+import { type CompiledTask, isConfidentialProjectGroup, type ProjectState } from '../model'
 import { compileProject } from '../use-project'
 import { toBlocks, toLines } from './table'
 
@@ -21,11 +22,25 @@ async function readTasks(gid: number) {
   return { group, tasks }
 }
 
-/** Offers all tasks of a project as a file. */
-export const exportProject = (gid: number, format: 'csv' | 'xlsx'): Promise<void> =>
-  offerExport(groupPeer(gid), `export-${Date.now()}.${format}`, async () => {
+/** Offers all tasks of a project as a file. Whoever sends it to others may have forgotten that some are confidential. */
+export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promise<void> {
+  let isWhole = false
+  const isMeant = async () => {
     const { group, tasks } = await readTasks(gid)
+    const count = isConfidentialProjectGroup(group) ? tasks.filter(({ isConfidential }) => isConfidential).length : 0
+    const include = () => {
+      isWhole = true
+    }
+    if (count === 0) return true
+    const question = { id: 'modals.confirm.exportConfidential', values: { count } }
+    return (await ask(question, { answerId: 'button.leaveOut', other: { answerId: 'button.include', run: include } })) || isWhole
+  }
+  const make = async () => {
+    const { group, tasks: all } = await readTasks(gid)
+    const tasks = isWhole || !isConfidentialProjectGroup(group) ? all : all.filter(({ isConfidential }) => !isConfidential)
     return format === 'csv'
       ? new Blob([toCsv(await toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
       : toXlsx(await toBlocks(tasks, group), 'Project Tasks', 'Project export')
-  })
+  }
+  await offerExport(groupPeer(gid), `export-${Date.now()}.${format}`, make, undefined, isMeant)
+}

@@ -11,13 +11,15 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { isTalk, onlyComments } from '../../../app/messages/talk'
+import { countComments } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { allows, isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { personName } from '../../../app/peers/people'
 import { tellRefusal } from '../../../app/refusals'
 import { equal } from '../../../app/state'
-import { capital } from '../../../app/texts'
+import { capital, commaText } from '../../../app/texts'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import type { FieldValue } from '../../../ui/elements/form/element'
 import { useGoneFields } from '../../../ui/elements/form/gone-fields'
@@ -31,7 +33,7 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { deleteTask } from '../deleting'
-import { type CompiledTask, customFields, isConfidentialProjectGroup, type ProjectState, taskRights } from '../model'
+import { type CompiledTask, customFields, isConfidentialProjectGroup, newReaders, type ProjectState, taskRights } from '../model'
 import { taskFollowing, taskRules, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, updateTask } from '../writes'
@@ -155,9 +157,22 @@ function TaskEditor({
     if (endedBy && isOpen) end.current(endedBy)
   }, [endedBy, isOpen])
 
-  const submit = () => {
+  /** Whoever comes to a confidential task reads all that was written in it, such as another one's price. */
+  const areReadersMeant = async (readers: readonly number[]) => {
+    const count = await countComments(peer, rid!)
+    const names = commaText(readers.map(personName))
+    return count === 0 || ask({ id: 'modals.confirm.newReaders', values: { names, count } })
+  }
+  /** Says whether the task is saved. */
+  const submit = async (): Promise<boolean> => {
     setShowError(true)
-    if (!isComplete) return
+    if (!isComplete) return false
+    const readers = task && isConfidentialProjectGroup(group) && form.isConfidential ? newReaders(task, form, group) : []
+    if (readers.length > 0 && !(await areReadersMeant(readers))) return false
+    save()
+    return true
+  }
+  const save = () => {
     // What stands in the line for the next item was meant as one.
     const added = newItem.trim() && { checklist: [...form.checklist, { title: newItem.trim(), checked: false }] }
     if (added) {
@@ -185,9 +200,9 @@ function TaskEditor({
   const toggleArchived = async () => {
     if (!rid || !(await ask(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`, { what: stored?.title }))) return
     // What was typed goes with the task.
-    if (isTouched) submit()
-    else onClose()
-    if (!isTouched || isComplete) archive(peer, [rid], !isArchived)
+    if (!isTouched) onClose()
+    else if (!(await submit())) return
+    archive(peer, [rid], !isArchived)
   }
   const remove = async () => rid && (await deleteTask(peer, rid)) && onClose()
   useScopedHotkeys('task_modal', [
@@ -244,7 +259,7 @@ function TaskEditor({
       isBare
       title={task?.title || capital(text(task ? 'modals.task.editTitle' : 'entities.project.addTask'))}
       testId="task-modal"
-      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: submit })}
+      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: () => void submit() })}
       foot={
         tab === 'details' &&
         !isGone &&

@@ -8,11 +8,27 @@ import type { UiPeer } from '../../../app/peers/peer'
 const PATIENCE = 700
 const PREPARING = 'modals.fileDownload.preparing'
 
-/** Offers what a group holds as a file, once all of it is here: on a new device that takes its time, and the person is told so. */
-export async function offerExport(peer: UiPeer, name: string, make: () => Promise<Blob>, failureId?: string): Promise<void> {
-  const timer = setTimeout(() => tell(PREPARING), PATIENCE)
+/**
+ * Offers what a group holds as a file, once all of it is here: on a new device that takes its time, and the person is told so. `isMeant` may ask
+ * him something about it before.
+ */
+export async function offerExport(
+  peer: UiPeer,
+  name: string,
+  make: () => Promise<Blob>,
+  failureId?: string,
+  isMeant?: () => Promise<boolean>,
+): Promise<void> {
+  const startTelling = () => setTimeout(() => tell(PREPARING), PATIENCE)
+  let timer = startTelling()
   try {
     await whenUpToDate(peer)
+    if (isMeant) {
+      clearTimeout(timer)
+      untell(PREPARING)
+      if (!(await isMeant())) return
+      timer = startTelling()
+    }
     offerFile(name, await make())
   } catch (error) {
     tellFailure(error, failureId)
