@@ -178,6 +178,13 @@ test.each<[string, Part, string, string]>([
   ['fa', 'day', '08:30', '08:30   1405/10/01'],
   ['en', 'day', '25/8/2027 9:05', '25/08/2027   09:05'],
   ['en', 'day', '25/8/2027 2:30 pm', '25/08/2027   14:30'],
+  ['en', 'day', '25/8/2027 12:30 AM', '25/08/2027   00:30'],
+  ['ar', 'day', '١٤/١/٢٠٢٧ ٢:٣٠ م', '14:30   2027/01/14'],
+  ['ar', 'day', '١٤/١/٢٠٢٧ م ٢:٣٠', '02:30   2027/01/14'],
+  ['ar', 'day', '١٤/١/٢٠٢٧ ١٢:٣٠ ص', '00:30   2027/01/14'],
+  ['ar', 'day', '١٤/١/٢٠٢٧ ٩:٠٠ ليلًا', '21:00   2027/01/14'],
+  ['tr', 'day', '14.01.2027 14.30', '14.01.2027   14:30'],
+  ['tr', 'day', '14.01.2027 2:30 ÖS', '14.01.2027   14:30'],
 ])('in "%s" at the %s of a day and time, "%s" leaves %s', (language, from, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, language)
   show(<Day at={BEFORE} hasTime />)
@@ -198,6 +205,7 @@ test.each([
   ['hour', '۹:۳۰ شب', '21:30'],
   ['hour', '۲:۳۰ شب', '02:30'],
   ['hour', '12:30 pm', '12:30'],
+  ['hour', '۱۲:۳۰ شب', '00:30'],
 ] as const)('a time typed at its %s, "%s", is %s', (from, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, 'fa')
   show(<Hour />)
@@ -218,6 +226,11 @@ test.each([
   ['fa', 'day', '15-Mar-26', '1404/12/24'],
   ['tr', 'day', '15 Ağustos 2026 Cumartesi', '15.08.2026'],
   ['ar', 'day', '١٥ مارس ٢٠٢٦', '2026/03/15'],
+  ['ar', 'moment', '١٤/٠١/٢٠٢٧ ٠٢:٣٠:٠٠ م', '14:30   2027/01/14'],
+  ['ar', 'moment', 'الخميس، ١٤ يناير ٢٠٢٧ في ٢:٣٠\u202fم', '14:30   2027/01/14'],
+  ['tr', 'moment', '14.01.2027 14:30:00', '14.01.2027   14:30'],
+  ['fa', 'moment', '۱۴۰۵/۱۰/۲۴،\u200f ۱۴:۳۰:۰۰', '14:30   1405/10/24'],
+  ['fa', 'moment', 'پنجشنبه ۲۴ دی ۱۴۰۵ ساعت ۲:۳۰ بعدازظهر', '14:30   1405/10/24'],
 ])('in "%s" a pasted %s "%s" is %s', (language, kind, pasted, expected) => {
   localStorage.setItem(LANGUAGE_KEY, language)
   for (const at of [null, BEFORE]) {
@@ -225,6 +238,25 @@ test.each([
     field().focus()
     field().select()
     fireEvent.change(field(), { target: { value: pasted } })
+    leave()
+    expect(shown()).toBe(expected)
+    cleanup()
+  }
+})
+
+test.each([
+  ['fa', 'day', '۱۵ خرداد ۱۴۰۵', '1405/03/15'],
+  ['en', 'day', '15 March 2026', '15/03/2026'],
+  ['en', 'day', 'March 5, 2012', '05/03/2012'],
+  ['tr', 'moment', '14 Ocak 2027 14.30', '14.01.2027   14:30'],
+  ['ar', 'moment', '١٥ مارس ٢٠٢٦ ٢:٣٠ م', '14:30   2026/03/15'],
+])('in "%s" a %s typed letter by letter, "%s", is %s', (language, kind, typed, expected) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  for (const at of [null, BEFORE]) {
+    show(<Day at={at} hasTime={kind === 'moment'} />)
+    field().focus()
+    field().select()
+    type(typed)
     leave()
     expect(shown()).toBe(expected)
     cleanup()

@@ -59,13 +59,18 @@ function lengthOf(part: Part, digits: string, isLoose: boolean): number {
   return isLoose ? 1 : 0
 }
 
-const AFTERNOON = /(?<![a-z])p\.?m(?![a-z])|بعد|عصر|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
+// Arabic writes one letter behind the time. Behind a year it means something else.
+const MORNING = /(?<!\p{L})(?:a\.?m|öö)(?!\p{L})|ق\.?\s?ظ|قبل|بامداد|صباح|(?<=:\d\d\s?)ص(?!\p{L})|öğleden önce/iu
+const AFTERNOON = /(?<!\p{L})(?:p\.?m|ös)(?!\p{L})|بعد|عصر|ب\.?\s?ظ|مساء|(?<=:\d\d\s?)م(?!\p{L})|akşam|öğleden sonra/iu
+const NIGHT = /شب|ليل|لیل|gece/i
 
-/** "2:30 pm" is 14:30. "Nine at night" is 21:00, but "two at night" is 2:00. */
+/** "2:30 pm" is 14:30, and "12:30 am" 0:30. "Nine at night" is 21:00, but "two at night" is 2:00. */
 function onWholeClock(parts: Parts, typed: string): Parts {
+  if (!parts.hour) return parts
   const hour = Number(parts.hour)
-  const isLate = AFTERNOON.test(typed) || (hour > 5 && typed.includes('شب'))
-  return parts.hour && hour < 12 && isLate ? { ...parts, hour: String(hour + 12) } : parts
+  const isNight = NIGHT.test(typed)
+  if (hour === 12 && (isNight || MORNING.test(typed))) return { ...parts, hour: '00' }
+  return hour < 12 && (AFTERNOON.test(typed) || (isNight && hour > 5)) ? { ...parts, hour: String(hour + 12) } : parts
 }
 
 /**
@@ -208,8 +213,8 @@ interface Reading {
 
 /** The one reading of what is typed: for what the field shows, and for what is saved. */
 function readingOf({ from, typed: signs }: Typing, format: Format): Reading | null {
-  // "8.30" is how Turks write a time, and a number pad has no colon. Beside a date it would be one.
-  const typed = format.order === TIME ? signs.replace(/(?<=\d)[/.,-](?=\d)/g, ':') : signs
+  // "8.30" is how Turks write a time, and a number pad has no colon. Beside a date it would be one, but not behind it.
+  const typed = signs.replace(format.order === TIME ? /(?<=\d)[/.,-](?=\d)/g : /(?<=\d[/.-]\d+\s+\d\d?)\.(?=\d\d?(?!\d))/g, ':')
   const rest = from && format.order.slice(format.order.indexOf(from))
   for (const isLoose of [false, true]) {
     const inPlace = rest && divide(typed, rest, isLoose)
@@ -269,7 +274,8 @@ export const NOTHING: Typing = { before: {}, from: null, typed: '' }
 /** What stands there in the end; null if it can't be read. */
 export function partsOf(typing: Typing, format: Format): Parts | null {
   if (typing.typed === '') return typing.before
-  const reading = readingOf(typing, format)
+  // Letter by letter no name can be told before it is whole.
+  const reading = readingOf({ ...typing, typed: withoutNames(typing.typed) }, format)
   return reading && { ...typing.before, ...reading.parts }
 }
 
@@ -315,5 +321,7 @@ const plain = (text: string): string =>
     latinDigits(text)
       .replace(/[\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
       .replace(/٫/g, '.')
-      .replace(/،/g, ','),
+      .replace(/،/g, ',')
+      // Spreadsheets copy seconds along.
+      .replace(/(?<=\d:\d\d):\d\d(?!\d)/, ''),
   )
