@@ -42,8 +42,8 @@ export const LANGUAGE_LOCALES: Record<AppLanguage, string> = { fa: 'fa-IR', en: 
 /** What dates follow: Jalali in Persian alone, and weeks and the order of day and month as in these countries. */
 export const DATE_LOCALES: Record<AppLanguage, string> = {
   fa: 'fa-IR-u-ca-persian',
-  // The digits follow from the country: naming them would refuse all others that people type.
-  ar: 'ar-IQ-u-ca-gregory',
+  // The digits follow from the country: naming them would refuse all others that people type. So do the names of months, as the page has them.
+  ar: 'ar-EG-u-ca-gregory',
   en: 'en-GB',
   tr: 'tr-TR',
 }

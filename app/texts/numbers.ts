@@ -13,12 +13,13 @@ export function numberSigns(): { group: string; decimal: string } {
 export const isNumber = (text: string): boolean => /^\d+(\.\d+)?$/.test(text)
 
 const INVISIBLE = /[\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g
-/** Digits in groups of three, all behind the same sign. */
-const WHOLE = /^(\d*|\d{1,3}(?:([,. ])\d{3})(?:\2\d{3})*)$/
+/** Digits in groups of three, all behind the same sign. "0.125" has none. */
+const WHOLE = /^(\d*|[1-9]\d{0,2}(?:([,. ])\d{3})(?:\2\d{3})*)$/
 
 /**
  * The number that somebody typed or pasted, with digits and signs of any language; null for what can't be told for certain, such as
- * "12,5" on an English page. A point that separates no group is a decimal sign everywhere.
+ * "12,5" on an English page. A point that separates no group is a decimal sign everywhere, and so is a comma in Arabic, whose keyboards have
+ * no other.
  */
 export function readNumber(typed: string): string | null {
   const text = latinDigits(typed)
@@ -35,7 +36,8 @@ export function readNumber(typed: string): string | null {
     (last === '٫' ||
       (last === '/' && getLanguage() === 'fa') ||
       (/[.,]/.test(last) && (signs.length > 1 || last === numberSigns().decimal)) ||
-      (last === '.' && (getLanguage() !== 'tr' || !WHOLE.test(text))))
+      (last === '.' && (getLanguage() !== 'tr' || !WHOLE.test(text))) ||
+      (last === ',' && getLanguage() === 'ar' && !WHOLE.test(text)))
   const at = isDecimal ? text.lastIndexOf(last) : text.length
   const [whole, part] = [text.slice(0, at), text.slice(at + 1)]
   if (!WHOLE.test(whole) || !/^\d*$/.test(part) || (whole === '' && part === '')) return null

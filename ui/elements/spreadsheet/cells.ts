@@ -8,11 +8,13 @@ import type { SheetCell } from './spreadsheet'
 export const dateCell = (time: number, clock = ''): string =>
   isJalali() ? localizeDigits(formatDate(time, `jYYYY/jMM/jDD${clock}`)) : formatDate(time, `YYYY-MM-DD${clock}`)
 
+const clockCell = (time: number): string => (isJalali() ? localizeDigits(formatDate(time, 'HH:mm')) : formatDate(time, 'HH:mm'))
+
 /** A moment as three cells: the date, the day of the week and the time of day. */
 export function momentCells(time: number): [date: string, day: string, clock: string] {
   const locale = LANGUAGE_LOCALES[getLanguage()]
   const day = new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(time)
-  return [dateCell(time), day, localizeDigits(formatDate(time, 'HH:mm'))]
+  return [dateCell(time), day, clockCell(time)]
 }
 
 /**

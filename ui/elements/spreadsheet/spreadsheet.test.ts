@@ -3,7 +3,7 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { LANGUAGE_KEY } from '../../../app/texts'
-import { dateCell } from './cells'
+import { dateCell, momentCells } from './cells'
 import { toXlsx } from './spreadsheet'
 
 test('a workbook tells its title and when it was made, and names the part that does', async () => {
@@ -21,5 +21,8 @@ test.each([
   ['fa', '۱۴۰۵/۰۴/۱۴ ۰۹:۳۰'],
 ])('a date in a cell begins with its year: %s', (language, text) => {
   localStorage.setItem(LANGUAGE_KEY, language)
-  expect(dateCell(new Date(2026, 6, 5, 9, 30).getTime(), ' HH:mm')).toBe(text)
+  const time = new Date(2026, 6, 5, 9, 30).getTime()
+  expect(dateCell(time, ' HH:mm')).toBe(text)
+  const [date, , clock] = momentCells(time)
+  expect(`${date} ${clock}`).toBe(text)
 })

@@ -42,11 +42,23 @@ function added(before: string, after: string): string {
   return after.slice(start, after.length - end)
 }
 
+/** What banks write in place of a currency's name. */
+const CURRENCY_SIGNS: readonly (readonly [sign: RegExp, name: RegExp])[] = [
+  [/^(?:₺|TL|TRY)$/i, /lira|لیر|ليرة/i],
+  [/^(?:\$|USD)$/i, /dol+ar|دلار|دولار/i],
+  [/^(?:€|EUR)$/i, /euro|یورو|يورو/i],
+  [/^(?:£|GBP)$/i, /pound|sterlin|پوند|إسترليني/i],
+  [/^(?:﷼|IRR)$/i, /rial|riyal|ریال|ريال/i],
+]
+
 /** As office programs write amounts: "1,250,000 Toman", also where that stands behind the field. Another currency stays, and is refused. */
-const withoutUnit = (text: string, unit: unknown): string =>
-  typeof unit === 'string' && text.trimEnd().toLowerCase().endsWith(unit.toLowerCase())
-    ? text.trimEnd().slice(0, -unit.length).trimEnd()
-    : text
+function withoutUnit(text: string, unit: unknown): string {
+  const written = text.replace(/[\p{Nd}\p{P}\s]+/gu, '')
+  if (typeof unit !== 'string' || !written) return text
+  const isOwn = written.toLowerCase() === unit.replace(/\s+/g, '').toLowerCase()
+  if (!isOwn && !CURRENCY_SIGNS.some(([sign, name]) => sign.test(written) && name.test(unit))) return text
+  return text.replace(/[^\p{Nd}\p{P}\s]+/gu, '').trim()
+}
 
 /** "500.00" is a whole number. "500.000" may be five hundred thousand. */
 const whole = (number: string): string => number.replace(/\.00?$/, '')

@@ -41,7 +41,7 @@ const Colour = () => {
 
 const given = vi.fn()
 const sent = vi.fn()
-const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number; maxDigits?: number }) => {
+const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number; maxDigits?: number; unit?: string }) => {
   const [value, setValue] = useState(stored)
   const take = (next: string) => {
     given(next)
@@ -110,6 +110,13 @@ describe('numbers', () => {
     ['tr', '1.250.000,5', '1.250.000,5', '1250000.5'],
     ['tr', '1.250', '1.250', '1250'],
     ['tr', '1,250.00', '1.250,00', '1250.00'],
+    ['ar', '٧٢,٥', '٧٢٫٥', '72.5'],
+    ['ar', '١,٢٥٠', '١٬٢٥٠', '1250'],
+    ['en', '0,125', '0,125', null],
+  ]
+  const THOUSANDTHS: typeof DECIMALS = [
+    ['tr', '0.125', '0,125', '0.125'],
+    ['ar', '٠,١٢٥', '٠٫١٢٥', '0.125'],
   ]
   const WHOLE: typeof DECIMALS = [
     ['en', '19.99', '19.99', null],
@@ -119,6 +126,7 @@ describe('numbers', () => {
     ['en', '1,250,000.00', '1,250,000', '1250000'],
     ['en', '1,250,000 toman', '1,250,000', '1250000'],
     ['en', '1,250,000 Rial', '1,250,000 Rial', null],
+    ['en', '500 TL', '500 TL', null],
     // It may be five hundred thousand.
     ['en', '500.000', '500.000', null],
     ['en', '1500.50', '1,500.50', null],
@@ -126,7 +134,11 @@ describe('numbers', () => {
     ['tr', '12,5', '12,5', null],
     ['ar', '1234567890123456789012345', '١٬٢٣٤٬٥٦٧٬٨٩٠٬١٢٣٬٤٥٦٬٧٨٩٬٠١٢٬٣٤٥', null],
   ]
-  const cases = [...DECIMALS.map((one) => [...one, 2] as const), ...WHOLE.map((one) => [...one, 0] as const)]
+  const cases = [
+    ...DECIMALS.map((one) => [...one, 2] as const),
+    ...THOUSANDTHS.map((one) => [...one, 3] as const),
+    ...WHOLE.map((one) => [...one, 0] as const),
+  ]
   test.each(cases)('on a page in %s, "%s" stands as "%s" and means %s', (language, typed, shown, number, decimals) => {
     localStorage.setItem(LANGUAGE_KEY, language)
     for (const enter of [type, change]) {
@@ -141,6 +153,18 @@ describe('numbers', () => {
       sent.mockClear()
       cleanup()
     }
+  })
+
+  test.each([
+    ['500 TL', 'lira', '500'],
+    ['₺1.250', 'lira', '1250'],
+    ['$500', 'ABD doları', '500'],
+    ['500 TL', 'euro', '500 TL'],
+  ])('"%s" in a field for %s is %s', (pasted, unit, number) => {
+    localStorage.setItem(LANGUAGE_KEY, 'tr')
+    show(<Amount unit={unit} />, PROBLEMS)
+    change(pasted)
+    expect(given).toHaveBeenLastCalledWith(number)
   })
 
   test('typing in the middle keeps the caret there', () => {
