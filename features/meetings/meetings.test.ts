@@ -7,7 +7,7 @@ import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
 import type { Meeting, MeetingsState } from './model'
 import { readMeeting, toWire } from './model'
-import { approvalsOf, getDependencies, inOrder, mobileOf, rightsIn, rolesToGive, signersOf } from './rules'
+import { approvalsOf, getDependencies, inOrder, phoneOf, rightsIn, rolesToGive, signersOf } from './rules'
 
 const meeting = (fields: Partial<Meeting>): Meeting => ({
   ...{ rid: '1', sortKey: '1', senderId: 7, sentAt: 1, isNew: false },
@@ -128,8 +128,9 @@ test('meetings without a date stand first, then the latest', () => {
 
 test('numbers and signatures as people and other programs write them', () => {
   for (const typed of ['9123456789', '0912 345 6789', '00989123456789', '+98 912 345 6789', '۰۹۱۲۳۴۵۶۷۸۹'])
-    expect(mobileOf(typed)).toBe('9123456789')
-  for (const typed of ['0812 345 6789', '912345678', '']) expect(mobileOf(typed)).toBeNull()
+    expect(phoneOf(typed)).toBe('09123456789')
+  expect(['0532 123 45 67', '+20 100 123 4567'].map(phoneOf)).toEqual(['05321234567', '+201001234567'])
+  for (const typed of ['0812 345 678', '912345678', '']) expect(phoneOf(typed)).toBeNull()
   const reactions = [
     { code: '❤️', users: [1, 2] },
     { code: '👍', users: [2, 3] },

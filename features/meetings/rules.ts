@@ -1,6 +1,7 @@
 import { Api, type JsGroup } from '../../api'
 import { isGuest } from '../../app/peers/group'
 import { latinDigits } from '../../app/texts'
+import { isForeignPhone } from '../../ui/elements/foreign-phone'
 import type { Approval, Meeting, MeetingsState, Role, Standing } from './model'
 import { ROLES } from './model'
 
@@ -89,7 +90,11 @@ export const SIGNATURE = '👍'
 
 const MOBILE = /^(?:\+98|0098|0)?(9\d{9})$/
 
-/** The ten digits that name a mobile number in every way of writing it; null for anything else. */
-export const mobileOf = (typed: string): string | null => MOBILE.exec(latinDigits(typed).replace(/[\s()-]/g, ''))?.[1] ?? null
+/** A phone number as guests are invited with it: an Iranian one in one form, any other as it was written. Null for anything else. */
+export function phoneOf(typed: string): string | null {
+  const digits = latinDigits(typed).replace(/[\s()-]/g, '')
+  const iranian = MOBILE.exec(digits)?.[1]
+  return iranian ? `0${iranian}` : isForeignPhone(digits) ? digits : null
+}
 
 export const isEmail = (typed: string): boolean => /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(typed)

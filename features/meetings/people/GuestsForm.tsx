@@ -15,7 +15,7 @@ import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useIsDrawn, useRequest } from '../../../ui/kit/hooks/request'
 import { addExternalMember, useMeetings } from '../meetings'
 import { INVITATION_BOT } from '../model'
-import { isEmail, mobileOf } from '../rules'
+import { isEmail, phoneOf } from '../rules'
 
 const EMPTY = { name: '', phone: '', email: '' }
 
@@ -87,13 +87,13 @@ function InvitationForm({ group, meetingId, ref }: Props) {
   const isDrawn = useIsDrawn()
   const set = (name: keyof typeof EMPTY) => (value: string) => setFields({ ...fields, [name]: value })
 
-  const number = mobileOf(fields.phone)
-  const isInvited = guests.some((guest) => guest.meetingId === meetingId && number !== null && mobileOf(guest.phone) === number)
+  const phone = phoneOf(fields.phone)
+  const isInvited = guests.some((guest) => guest.meetingId === meetingId && phone !== null && phoneOf(guest.phone) === phone)
   const errors = {
     name: fields.name.trim() ? null : text('nameRequired'),
     phone: !fields.phone.trim()
       ? text('phoneNumberRequired')
-      : !number
+      : !phone
         ? text('phoneNumberInvalid')
         : isInvited
           ? text('invalidNumberErrorMessage')
@@ -105,8 +105,8 @@ function InvitationForm({ group, meetingId, ref }: Props) {
   const send = (): boolean => {
     if (hasSent && fields === EMPTY) return true // pressed twice
     setShowError(true)
-    if (Object.values(errors).some(Boolean)) return false
-    const guest = { name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() }
+    if (!phone || Object.values(errors).some(Boolean)) return false
+    const guest = { name: fields.name.trim(), phone, email: fields.email.trim() }
     // The next one can be written at once, also while there is no connection.
     setFields(EMPTY)
     setShowError(false)

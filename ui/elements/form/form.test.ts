@@ -27,6 +27,8 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
   ['a pattern', { ext: { regexValidation: '^a+$' } }, 'b', 'formValidation.regexNotSatisfied'],
   ['a broken pattern is none', { ext: { regexValidation: '(' } }, 'b', null],
   ['no mobile number', { ext: { isMobileValidation: true } }, '0912', 'formValidation.mobileNotSatisfied'],
+  ['a national code', { ext: { isMobileValidation: true } }, '0521234567', 'formValidation.mobileNotSatisfied'],
+  ['a digit too few', { ext: { isMobileValidation: true } }, '0912345678', 'formValidation.mobileNotSatisfied'],
   ['a mask with a guarded sign', { ext: { mask: '\\###' } }, 'ab', 'formValidation.maskError'],
   ['a filled mask', { ext: { mask: '##-##' } }, '12-34', null],
   ['digits, not size', { type: T.EDITTEXT_NUMBER, ext: { minValidation: '3' } }, '12', 'formValidation.numberMoreDigitsThanLimit'],
@@ -60,6 +62,9 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
 test.each<[string, Partial<FormElement>, string]>([
   ['۰۰۱۲', { ext: { regexValidation: '^[0-9]{4}$' } }, '0012'],
   ['۰۹۱۲۳۴۵۶۷۸۹', { ext: { isMobileValidation: true } }, '09123456789'],
+  ['0532 123 45 67', { ext: { isMobileValidation: true } }, '05321234567'],
+  ['٠١٠٠ ١٢٣ ٤٥٦٧', { ext: { isMobileValidation: true } }, '01001234567'],
+  ['+90 532 123 45 67', { ext: { isMobileValidation: true } }, '+905321234567'],
   ['\u202a+98 912-345 6789\u202c', { ext: { isMobileValidation: true } }, '+989123456789'],
   ['۰۰۱', { ext: { regexValidation: '^[0-9]{4}$' } }, '۰۰۱'],
   ['کوچهٔ ۱۲', { ext: { regexValidation: '^کوچه.*$' } }, 'کوچهٔ ۱۲'],

@@ -1,4 +1,5 @@
 import { latinDigits } from '../../../app/texts'
+import { isForeignPhone } from '../foreign-phone'
 import {
   FILE_TYPES,
   type FieldValue,
@@ -110,7 +111,7 @@ function problemOfText({ type, ext = {} }: FormElement, text: string): Problem |
   }
   if (type === T.EDITTEXT_TEXT_MULTILINE) return null
   if (compilePattern(ext.regexValidation)?.test(text) === false) return { id: 'formValidation.regexNotSatisfied' }
-  if (ext.isMobileValidation && !MOBILE.test(text)) return { id: 'formValidation.mobileNotSatisfied' }
+  if (ext.isMobileValidation && !MOBILE.test(text) && !isForeignPhone(text)) return { id: 'formValidation.mobileNotSatisfied' }
   if (!isNumber && ext.mask && text.length !== maskLength(ext.mask)) return { id: 'formValidation.maskError' }
   return null
 }
