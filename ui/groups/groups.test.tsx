@@ -145,7 +145,8 @@ describe('choosing people', () => {
 
   test.each([
     ['Mohammadreza Karimi', 'Mohammadreza'],
-    ['Li Wei Chen', 'Li Wei C...'],
+    ['Li Wei Cheng', 'Li Wei C...'],
+    ['İpek Işık', 'İpek Işık'],
     ['Sara', 'Sara'],
   ])('a chip for %s says %s', (name, short) => expect(shortName(name)).toBe(short))
 })

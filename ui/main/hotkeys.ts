@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { isCovered, topLayer } from '../kit/hooks/layers'
+import { letterOf } from '../kit/page/keyboard'
 
 export interface Hotkey {
   /** As it is shown: "ctrl+s". */
@@ -30,16 +31,14 @@ export const HotkeyDefinitions = {
   },
 } as const
 
-/** The physical key: on a Persian keyboard the S key delivers "س". */
-function codeOf(key: string): string {
-  if (/^\d$/.test(key)) return `Digit${key}`
-  return key.length === 1 ? `Key${key.toUpperCase()}` : key.charAt(0).toUpperCase() + key.slice(1)
-}
+/** Digits and named keys count by their place: with a shift or in Persian they deliver something else. */
+const codeOf = (key: string): string => (/^\d$/.test(key) ? `Digit${key}` : key.charAt(0).toUpperCase() + key.slice(1))
 
 export function isPressed({ keyCombination }: Hotkey, event: KeyboardEvent): boolean {
   const parts = keyCombination.split('+')
+  const key = parts.at(-1)!
   return (
-    event.code === codeOf(parts.at(-1)!) &&
+    (/^[a-z]$/.test(key) ? letterOf(event) === key : event.code === codeOf(key)) &&
     event.ctrlKey === parts.includes('ctrl') &&
     event.shiftKey === parts.includes('shift') &&
     event.altKey === parts.includes('alt') &&

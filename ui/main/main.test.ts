@@ -19,12 +19,15 @@ test('an administrator may create everything, whatever the brand offers', () => 
   expect(enabledSubsystems({ admin_roles: 'administration' }, brand)).toEqual([])
 })
 
-test('keys count by their place: on a Persian keyboard S writes another letter', () => {
+test('a shortcut goes by the letter on the key; Persian keyboards have none of them, and there the place counts', () => {
   const { openSettings, home } = HotkeyDefinitions.global.hotkeys
   const press = (init: Partial<KeyboardEvent>) =>
     ({ ctrlKey: true, shiftKey: false, altKey: false, metaKey: false, ...init }) as KeyboardEvent
   expect(isPressed(openSettings, press({ code: 'KeyS', key: 'س' }))).toBe(true)
-  expect(isPressed(openSettings, press({ code: 'KeyS', shiftKey: true }))).toBe(false)
+  // A Turkish F keyboard.
+  expect(isPressed(openSettings, press({ code: 'KeyS', key: 'i' }))).toBe(false)
+  expect(isPressed(openSettings, press({ code: 'KeyK', key: 's' }))).toBe(true)
+  expect(isPressed(openSettings, press({ code: 'KeyS', key: 'S', shiftKey: true }))).toBe(false)
   expect(isPressed(home, press({ code: 'Digit1' }))).toBe(true)
   expect(isPressed(HotkeyDefinitions.taskModal.hotkeys.deleteTask, press({ code: 'Delete' }))).toBe(true)
 })

@@ -4,12 +4,13 @@ import { peerFromPath } from '../../../app/peers/routes'
 import { isCovered } from '../../kit/hooks/layers'
 import { isDialogExpected, takers } from '../../kit/page/early-keys'
 import { isPressed, isWriting, WAIT } from '../../kit/page/hands'
+import { letterOf } from '../../kit/page/keyboard'
 
 /** Keys mean something there, and letters to the first of them only. */
 const HAS_KEYS = 'textarea, input, select, [contenteditable=true], [aria-haspopup=listbox], video, audio'
 const NOT_WRITTEN_IN = 'video, audio, [type=checkbox], [type=radio], [type=range]'
 
-const isPasting = ({ code, ctrlKey, metaKey }: KeyboardEvent): boolean => code === 'KeyV' && (ctrlKey || metaKey)
+const isPasting = (event: KeyboardEvent): boolean => letterOf(event) === 'v' && (event.ctrlKey || event.metaKey)
 
 /**
  * Whatever was pressed or closed before, what is typed goes to the field, and so does Enter behind it. On a computer the field takes the

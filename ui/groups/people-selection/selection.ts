@@ -31,7 +31,8 @@ export function shortName(name: string): string {
   const [word = ''] = name.split(/\s/)
   if ([...word].length >= 5) return word
   const letters = [...name]
-  return letters.length > 8 ? `${letters.slice(0, 8).join('')}...` : name
+  // The dots need the room of the last letters.
+  return letters.length > 11 ? `${letters.slice(0, 8).join('')}...` : name
 }
 
 export const personOfContact = ({ uid, completeName, avatar, placeholder }: JsContact): PickablePeer => ({
