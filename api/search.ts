@@ -79,7 +79,11 @@ export function searchStored(typed: string): (simple: string) => boolean {
   const parts = words.map(lettersOf).filter(Boolean)
   const joined = [parts.join('')]
   const number = longNumberIn(phrase)
+  // "3.5" isn't 35. It may be the beginning of "3.500".
+  const [, whole, part] = /(?<![\d.])(\d+)\.(\d\d?)(?![\d.])/.exec(phrase) ?? []
+  const decimal = whole && new RegExp(whole + BETWEEN.source + part)
   return (simple) => {
+    if (decimal && !decimal.test(simple)) return false
     if (holdsWords(simple, words)) return true
     if (number && simple.replace(/\D+/g, '').includes(number)) return true
     const letters = lettersOf(simple)
