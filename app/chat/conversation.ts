@@ -1,7 +1,7 @@
 import { Api, type BindingHandle } from '../../api'
 import { whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
-import { isLookedAt, onLook } from '../frame/looked-at'
+import { isInSight, onSight } from '../frame/looked-at'
 import { fullLoadDialog, loadAll } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
@@ -35,11 +35,11 @@ function readWhileOpen(peer: UiPeer): BindingHandle {
     Api.readMessages(peer, String(Math.max(serviceNow(), readTo ?? 0)))
   }
   const look = () => {
-    if (isLookedAt() && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
+    if (isInSight() && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
   }
   read()
   const end = conversations.subscribe(look)
-  const endLook = onLook(look)
+  const endLook = onSight(look)
   return {
     unbind() {
       end()

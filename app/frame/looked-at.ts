@@ -9,6 +9,26 @@ globalThis.addEventListener?.('pointerdown', () => (isLeft = false), true)
 
 export const isLookedAt = (): boolean => document.visibilityState !== 'hidden' && !(isLeft && !document.hasFocus())
 
+let isCovered: (part?: Element) => boolean = () => false
+
+/** Registers what tells whether a dialog lies over a part of the page, or over the page of the open group. */
+export const coverWith = (check: typeof isCovered): void => {
+  isCovered = check
+}
+
+/** Whether somebody can read what stands there: behind a dialog nobody does. */
+export const isInSight = (part?: Element): boolean => isLookedAt() && !isCovered(part)
+
+/** The same for those who wait until something is in sight. When a dialog closes, the keyboard comes back to the page. */
+export function onSight(run: () => void): () => void {
+  const end = onLook(run)
+  for (const name of ['focusin', 'click']) document.addEventListener(name, run)
+  return () => {
+    end()
+    for (const name of ['focusin', 'click']) document.removeEventListener(name, run)
+  }
+}
+
 /** Runs each time somebody may have come back to the page, or left it. */
 export function onLook(run: () => void): () => void {
   document.addEventListener('visibilitychange', run)

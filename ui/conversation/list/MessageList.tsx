@@ -61,7 +61,7 @@ export function MessageList({
     messages,
     isThread,
     (rids, hasJumped) => {
-      see(rids, hasJumped)
+      see(rids, hasJumped, scroll.frame.current)
       if (!unreadLine || unreadId !== null || rids.includes(unreadLine)) return
       traceScroll('Unread divider hidden')
       setUnreadLine(null)

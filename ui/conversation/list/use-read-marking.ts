@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
+import { showsMessages } from '../../../app/chat/conversation'
 import { isNewest, mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
 import { markSeen } from '../../../app/chat/seen'
-import { isLookedAt, onLook } from '../../../app/frame/looked-at'
+import { isInSight, onSight } from '../../../app/frame/looked-at'
 import type { UiMessage } from '../../../app/messages/message'
+import { isTalk } from '../../../app/messages/talk'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../chat-context'
@@ -20,17 +22,18 @@ const OPENING = 500
 /** The unread line goes so long after its reader has come to the end. */
 const READ_AFTER = 1000
 
-/** Tells the service what the person reads of the messages that a list shows. Gives what takes the rows in view. */
+/** Tells the service what the person reads of the messages that a list shows. Gives what takes the rows in view, and the list. */
 export function useReadMarking(
   peer: UiPeer,
   isChannel: boolean,
   shown: readonly UiMessage[],
-): (rids: readonly string[], hasJumped: boolean) => void {
+): (rids: readonly string[], hasJumped: boolean, list: Element | null) => void {
   const chat = useChat()
   const listed = useRef(shown)
   listed.current = shown
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
+  const frame = useRef<Element>(null)
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const openedAt = useRef(performance.now())
   /** What a jump has passed by, as to words that were looked for, is unread until its reader comes back to it, or to the end. */
@@ -49,7 +52,7 @@ export function useReadMarking(
   const seen = useRef(new Set<string>())
 
   const take = useCallback(() => {
-    if (!isLookedAt()) return
+    if (!frame.current || !isInSight(frame.current)) return
     const state = chat.messages.getState()
     const { messages, readByMeDate } = state
     const inView = new Set(visible.current)
@@ -64,13 +67,13 @@ export function useReadMarking(
       const isAtEnd = isNewest(state) && inView.has(listed.current.at(-1)?.rid ?? '')
       isAhead.current = !isAtEnd && next !== undefined && next.sortDate < rows[0]!.sortDate
     }
-    if (!isThread)
-      return mayMarkRead(state) && !isAhead.current
-        ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate))
-        : undefined
-    // Of a discussion, each message is marked by itself, and once. The list may show a part of it alone: one student's, or the files.
+    if (!isThread && mayMarkRead(state) && !isAhead.current) marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate))
+    if (!isThread && showsMessages(peer)) return
+    // Of a discussion, and of the chat beside a group's work, each message is marked by itself, and once. The list may show a part of it
+    // alone: one student's, or the files.
     const unseen = listed.current
-      .filter(({ rid, isSeenByMe, isOut, sortDate }) => !isSeenByMe && !isOut && sortDate <= newest.sortDate && !seen.current.has(rid))
+      .filter((message) => !message.isSeenByMe && !message.isOut && message.sortDate <= newest.sortDate && !seen.current.has(message.rid))
+      .filter((message) => isThread || isTalk(message))
       .map(({ rid }) => rid)
     if (unseen.length === 0) return
     for (const rid of unseen) seen.current.add(rid)
@@ -78,8 +81,9 @@ export function useReadMarking(
   }, [chat, peer, isThread, marking, showViews])
 
   const see = useCallback(
-    (rids: readonly string[], hasJumped: boolean) => {
+    (rids: readonly string[], hasJumped: boolean, list: Element | null) => {
       visible.current = rids
+      frame.current = list
       isAhead.current ||= hasJumped
       due.current ??= setTimeout(
         () => {
@@ -93,14 +97,14 @@ export function useReadMarking(
   )
 
   useEffect(() => {
-    const end = onLook(take)
+    const end = onSight(() => see(visible.current, false, frame.current))
     return () => {
       end()
       clearTimeout(due.current)
       due.current = undefined
       marking.end()
     }
-  }, [take, marking])
+  }, [see, marking])
 
   useEffect(() => {
     if (!showViews) return

@@ -1,6 +1,12 @@
 import { useEffect } from 'react'
 import { Api } from '../../../api'
+import { coverWith } from '../../../app/frame/looked-at'
 import { onHost } from '../../../app/host'
+import { isCovered, topLayer } from '../../kit/hooks/layers'
+
+// Of a group's work a dialog may show the very messages that come, as in the discussion of a task.
+const showsMessages = () => topLayer()?.dialog?.current?.querySelector('[data-testid=message-list]') != null
+coverWith((part) => isCovered(part) && (part !== undefined || !showsMessages()))
 
 /**
  * Tells the engine whether the person looks at the page: it notifies and marks as online by that. A page beside another window is
