@@ -406,6 +406,11 @@ export class ConversationMessages {
     return this.turn(() => this.rows.discussed())
   }
 
+  /** Messages of all kinds since a date. */
+  getSince(date: number): Promise<readonly MessageRow[]> {
+    return this.turn(async () => (await this.rows.between({ from: date, to: Number.POSITIVE_INFINITY })).rows)
+  }
+
   /** All stored messages from the oldest on, a page at a time. */
   pages(size: number): AsyncGenerator<MessageRow[]> {
     return this.rows.pages(size)

@@ -11,18 +11,20 @@ export interface Following {
 }
 
 /**
- * Follows some messages of a conversation: those of the given ids, those that stand under one item, or under any. They are read once; later
+ * Follows some messages of a conversation: those of the given ids, those that stand under one item or under any, or
+ * those of its own chat since a date. They are read once; later
  * only what is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by
  * id, once it is there and after each change, at most every 200 ms.
  */
 export function followMessages<Part>(
   peerKey: string,
-  which: readonly string[] | { under: string } | 'discussed',
+  which: readonly string[] | { under: string } | { since: number } | 'discussed',
   read: (row: MessageRow) => Part | undefined,
   show: (parts: ReadonlyMap<string, Part>) => void,
 ): Following {
   const messages = MessagesDB(peerKey)
   const item = typeof which === 'object' && 'under' in which ? which.under : undefined
+  const since = typeof which === 'object' && 'since' in which ? which.since : undefined
   let wanted = Array.isArray(which) ? new Set<string>(which) : null
   const parts = new Map<string, Part>()
   let isEnded = false
@@ -38,17 +40,25 @@ export function followMessages<Part>(
       return undefined
     }
   }
+  const belongs = ({ rid, parentId, date }: MessageRow): boolean => {
+    if (wanted) return wanted.has(rid)
+    if (since !== undefined) return !parentId && date >= since
+    return item === undefined ? !!parentId : parentId === item
+  }
+  const stored = (rids: readonly string[] | null): Promise<readonly (MessageRow | undefined)[]> => {
+    if (rids) return messages.getMessages(rids)
+    if (since !== undefined) return messages.getSince(since)
+    return item === undefined ? messages.getDiscussed() : messages.getUnder(item)
+  }
   const take = (rid: string, row: MessageRow | null): boolean => {
-    const belongs = wanted ? wanted.has(rid) : item === undefined ? row?.parentId : row?.parentId === item
-    const part = row && belongs ? partOf(row) : undefined
+    const part = row && belongs(row) ? partOf(row) : undefined
     if (equal(part, parts.get(rid))) return false
     if (part === undefined) parts.delete(rid)
     else parts.set(rid, part)
     return true
   }
   const load = async (rids = wanted && [...wanted]) => {
-    for (const row of await (rids ? messages.getMessages(rids) : item === undefined ? messages.getDiscussed() : messages.getUnder(item)))
-      if (row) take(row.rid, row)
+    for (const row of await stored(rids)) if (row) take(row.rid, row)
     tell(undefined)
   }
   const unwatch = messages.watch((written) => {

@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
+import { serviceNow } from '../account/service-time'
 import type { UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { MessagesDB } from './database'
@@ -53,6 +54,32 @@ export const threadCount = followDiscussed(
   }),
   NONE,
 )
+
+/** What nobody has looked at for so long is no news. Without a bound the whole history would be read each time. */
+const NEWS_FOR = 30 * 24 * 3_600_000
+
+export const unreadChat = followEach<string, number>((peerKey) =>
+  follow<number>(
+    (deliver) => ({
+      unbind: followMessages(
+        peerKey,
+        { since: serviceNow() - NEWS_FOR },
+        (row) => (isTalkRow(row) ? { date: row.date, isUnread: !row.isSeenByMe && row.senderUid !== Api.getUid() } : undefined),
+        (parts) => {
+          const said = [...parts.values()]
+          // Whoever has read or written something there has seen what stands above it.
+          const seenTo = Math.max(0, ...said.filter(({ isUnread }) => !isUnread).map(({ date }) => date))
+          deliver(said.filter(({ date }) => date > seenTo).length)
+        },
+      ).end,
+    }),
+    () => 0,
+    () => true,
+  ),
+)
+
+/** What was said in the chat beside a group's work, and the own user hasn't seen. */
+export const useUnreadChat = (peerKey: string): number => useStore(unreadChat(peerKey))
 
 /** How much was said under an item. All of it goes when the item is deleted. */
 export const countComments = async (peer: UiPeer, item: string): Promise<number> =>

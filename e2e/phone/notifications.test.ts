@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SendMessage } from '../../engine/schema/messages'
+import { TextMessage } from '../../engine/schema/structs'
 import { logIn, type Program, slowDown, startProgram } from '../program'
 
 // Phones with Android show notifications of a service worker only. They outlive their page.
@@ -88,6 +90,19 @@ test('pressed while the page is only starting, it leads there, too', async () =>
   await phone.getByTestId('bubble').filter({ hasText: 'Is anybody there?' }).tap()
   await expect.poll(shown).toEqual([])
   await slowDown(phone, 1)
+})
+
+test('whoever reads one conversation hears what he is told in another', async () => {
+  // The menu of the message that was pressed last.
+  await phone.keyboard.press('Escape')
+  const { peer } = program.gateway.account('09121111111')
+  const maryam = program.gateway.account('09123333333')
+  maryam.call(SendMessage({ peer, rid: 1n, message: TextMessage({ text: 'Fire in the workshop, come!' }) }))
+  await phone.locator('html[data-shown^="Fire"]').waitFor({ state: 'attached' })
+  await expect.poll(shown).toEqual(['مریم رستمی: Fire in the workshop, come!'])
+  await phone.getByTestId('back').tap()
+  await phone.getByTestId('recent-item').filter({ hasText: 'Fire' }).tap()
+  await expect.poll(shown).toEqual([])
 })
 
 test('it outlives its page, whose next start withdraws it when it is read; signing out withdraws what is left', async () => {

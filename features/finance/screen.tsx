@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../app/history/up-to-date'
+import { useUnreadChat } from '../../app/messages/threads'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
@@ -91,15 +92,19 @@ function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN'
 
 export default {
   View: FinanceView,
-  useCommands: ({ peer, group, isAdmin }) => [
-    (isAdmin || !group.isNotificationTextHidden) && {
-      textId: 'message.rootChat',
-      icon: 'Chat',
-      testId: 'open-root-chat',
-      run: () => openModal('rootChat'),
-    },
-    { textId: 'tooltip.toolbar.report', icon: 'Report', testId: 'open-finance-report', run: () => openModal('financeReport', { peer }) },
-  ],
+  useCommands: ({ peer, group, isAdmin }) => {
+    const unread = useUnreadChat(peer.key)
+    return [
+      (isAdmin || !group.isNotificationTextHidden) && {
+        textId: 'message.rootChat',
+        icon: 'Chat',
+        testId: 'open-root-chat',
+        badge: unread,
+        run: () => openModal('rootChat'),
+      },
+      { textId: 'tooltip.toolbar.report', icon: 'Report', testId: 'open-finance-report', run: () => openModal('financeReport', { peer }) },
+    ]
+  },
   useInfoCommands: ({ peer, group, isAdmin }) =>
     isAdmin
       ? [

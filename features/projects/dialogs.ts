@@ -7,6 +7,8 @@ declare module '../../app/modals' {
       gid: number
       taskId?: string
       listId?: string
+      /** Begins with its comments. */
+      isTalk?: boolean
     }
     projectFilter: { gid: number }
     simpleCardRecommender: { gid: number }

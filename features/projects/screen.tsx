@@ -1,13 +1,15 @@
-import { Suspense, useEffect } from 'react'
+import { type ReactNode, Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { useUpToDate } from '../../app/history/up-to-date'
+import { useUnreadChat } from '../../app/messages/threads'
 import { openModal } from '../../app/modals'
 import { reportScreenView } from '../../app/start/metrics'
 import { BoardSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { StillLoading } from '../../ui/elements/StillLoading'
+import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
@@ -25,6 +27,7 @@ const Gantt = lazyUnit(() => import('./gantt/page'))
 const Reports = lazyUnit(() => import('./reports/page'))
 
 function ProjectScreen(props: FeatureViewProps) {
+  const gid = props.group.id
   const { pathname } = useLocation()
   const project = useProject(props.group)
   const isReport = pathname.endsWith('/report')
@@ -41,11 +44,24 @@ function ProjectScreen(props: FeatureViewProps) {
     )
     return () => clearTimeout(timer)
   }, [])
-  const gid = props.group.id
   useEffect(() => () => lookAfresh(gid), [gid])
+  const isNarrow = useIsNarrow()
+  const unread = project && (
+    <UnreadComments
+      peer={props.peer}
+      items={project.tasks}
+      open={(taskId) => openModal('task', { gid, taskId, isTalk: true })}
+      isInRow={!isNarrow}
+    />
+  )
   return (
     <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
-      {!isReport && <Bar {...props} isGantt={isGantt} />}
+      {!isReport && (
+        <Bar {...props} isGantt={isGantt}>
+          {!isNarrow && unread}
+        </Bar>
+      )}
+      {!isReport && isNarrow && unread}
       {project && !isLoading ? (
         <Suspense fallback={<BoardSkeleton />}>
           {isReport ? (
@@ -63,6 +79,8 @@ function ProjectScreen(props: FeatureViewProps) {
   )
 }
 
+const useIsNarrow = () => ['mobile', 'tablet'].includes(useBreakpoint())
+
 /** Whether there is a list with a task. */
 function hasCards(project: Project | null): boolean {
   const lists = new Set(project?.lists.map(({ rid }) => rid))
@@ -70,7 +88,7 @@ function hasCards(project: Project | null): boolean {
 }
 
 /** Which view is shown, and what of the tasks. */
-function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
+function Bar({ group, isGantt, children }: FeatureViewProps & { isGantt: boolean; children: ReactNode }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { pathname } = useLocation()
@@ -121,27 +139,28 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
           </IconButton>
         </>
       )}
-      {isFullscreen && (
-        <>
-          <span className="flex-1" />
+      <div className="ms-auto flex shrink-0 items-center gap-2">
+        {children}
+        {isFullscreen && (
           <IconButton aria-label={text('button.close')} color="secondary" onPress={leaveFullscreen}>
             <CornersIcon />
           </IconButton>
-        </>
-      )}
+        )}
+      </div>
     </div>
   )
 }
 
 export default {
   View: ProjectScreen,
-  useCommands({ group, isAdmin }) {
+  useCommands({ peer, group, isAdmin }) {
     const { pathname } = useLocation()
     const navigate = useNavigateKeepSearch()
     const { showsArchive, onlyMine } = useBoardView(group.id)
     const [hasSimpleCards, changeSimpleCards] = useSimpleCards(group.id)
+    const unread = useUnreadChat(peer.key)
     const isFullscreen = useFullscreen(group.id)
-    const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
+    const isNarrow = useIsNarrow()
     const isReport = pathname.endsWith('/report')
     const board = pathname.replace(/\/(report|gantt)$/, '')
     /** What changes the board is done where it is seen. */
@@ -175,6 +194,7 @@ export default {
         textId: 'message.rootChat',
         icon: 'ChatBubbles',
         testId: 'project-chat',
+        badge: unread,
         run: () => openModal('rootChat'),
       },
       {

@@ -10,7 +10,18 @@ import { useUnseenTalk } from './outline/unseen'
  * Leads to the unread comments that the list of conversations counts, one item after the other: among hundreds of items nobody would find
  * them.
  */
-export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: readonly { rid: string }[]; open: (rid: string) => void }) {
+export function UnreadComments({
+  peer,
+  items,
+  open,
+  isInRow,
+}: {
+  peer: UiPeer
+  items: readonly { rid: string }[]
+  open: (rid: string) => void
+  /** It stands in a row of buttons that has room for it. */
+  isInRow?: boolean
+}) {
   const intl = useIntl()
   const talk = useUnseenTalk(peer.key)
   const known = talk.length > 0 ? new Set(items.map(({ rid }) => rid)) : null
@@ -18,18 +29,18 @@ export function UnreadComments({ peer, items, open }: { peer: UiPeer; items: rea
   // What comes later takes no room: somebody may be about to press what stands below. It hangs from the header, so it covers no words.
   const [hasRoom] = useState(unread.length > 0)
   if (unread.length === 0) return null
-  return (
-    <div className={cx('relative z-1 flex shrink-0 justify-center', hasRoom ? 'pb-1.5' : 'h-0')}>
-      <Button
-        variant="contained"
-        size="small"
-        startIcon={<CommentIcon className="w-5" />}
-        className={cx('h-fit shadow-3', hasRoom ? 'mt-1.5' : 'rounded-t-none')}
-        onPress={() => open(unread[0]!.item)}
-        data-testid="unread-comments"
-      >
-        {intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.length })}
-      </Button>
-    </div>
+  const button = (
+    <Button
+      variant="contained"
+      size="small"
+      startIcon={<CommentIcon className="w-5" />}
+      className={cx('h-fit shrink-0', !isInRow && 'shadow-3', !isInRow && (hasRoom ? 'mt-1.5' : 'rounded-t-none'))}
+      onPress={() => open(unread[0]!.item)}
+      data-testid="unread-comments"
+    >
+      {intl.formatMessage({ id: 'message.unreadCount' }, { count: unread.length })}
+    </Button>
   )
+  if (isInRow) return button
+  return <div className={cx('relative z-1 flex shrink-0 justify-center', hasRoom ? 'pb-1.5' : 'h-0')}>{button}</div>
 }

@@ -41,9 +41,9 @@ import { areCustomFieldsValid, elementOf, formOf, NO_PARENT, toTaskFields } from
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
-export default function TaskModal({ isOpen, onClose, gid, taskId, listId }: DialogProps<'task'>) {
+export default function TaskModal({ isOpen, onClose, gid, taskId, listId, isTalk: beginsWithTalk }: DialogProps<'task'>) {
   const group = useGroup(gid)
-  return group && <Loaded key={taskId ?? 'new'} {...{ isOpen, onClose, group, taskId, listId }} />
+  return group && <Loaded key={taskId ?? 'new'} {...{ isOpen, onClose, group, taskId, listId, beginsWithTalk }} />
 }
 
 interface Opened {
@@ -52,6 +52,7 @@ interface Opened {
   group: JsGroup
   taskId: string | undefined
   listId: string | undefined
+  beginsWithTalk: boolean | undefined
 }
 
 function Loaded(props: Opened) {
@@ -99,6 +100,7 @@ function TaskEditor({
   task,
   taskId,
   listId,
+  beginsWithTalk,
   isGone,
 }: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
   const intl = useIntl()
@@ -125,7 +127,7 @@ function TaskEditor({
   useGoneFields(elements, typed)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useKept('newItem', '')
-  const [chosen, setTab] = useState<Tab>('details')
+  const [chosen, setTab] = useState<Tab>(beginsWithTalk ? 'comments' : 'details')
   // Its discussion is gone with a task.
   const tab = isGone ? 'details' : chosen
   const [showError, setShowError] = useState(false)
