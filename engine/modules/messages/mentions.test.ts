@@ -32,8 +32,14 @@ test.each([
   ['@alise', []],
   ['mail ali@alice.org', []],
   ['ali', []],
+  ['@مریم رستمی کلیدها را بیاور', [4]],
+  ['@zahra, and @Ali', [2, 5]],
+  ['@Ali Moran has the keys', [6]],
+  ['@Ali Moran, ask @ali', [2, 6]],
+  ['lunch @ 12', []],
 ])('%s', (text, expected) => {
-  expect(mentionsIn(modules, 9, text)).toEqual(expected)
+  const all = modulesWith([...people, { id: 6, name: 'Ali Moran' }, { id: 7, name: '' }])
+  expect(mentionsIn(all, 9, text)).toEqual(expected)
 })
 
 test('members are offered by nick and by name, the own user never', () => {

@@ -8,21 +8,34 @@ const MOST = 30
 const usersOf = ({ groups, users }: Modules, gid: number): readonly User[] =>
   groups.knownMembers(gid).flatMap((uid) => users.get(uid) ?? [])
 
-/** The members whom a text calls by their nick. */
-export const mentionsIn = (modules: Modules, gid: number, text: string): number[] =>
-  text.includes('@')
-    ? usersOf(modules, gid)
-        .filter(({ nick }) => nick && calls(text.toLowerCase(), `@${nick.toLowerCase()}`))
-        .map(({ uid }) => uid)
-    : []
+/** By what a text calls somebody: new people have no nick. */
+const calledName = ({ nick, completeName }: User): string => (nick || completeName).trim().toLowerCase()
 
-/** Whether the name stands there whole: "@ali" is nobody in "@alice", nor in an address. */
-function calls(text: string, name: string): boolean {
-  const isPart = (character: string | undefined) => character !== undefined && /[\p{L}\p{N}_]/u.test(character)
-  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1)) {
-    if (!isPart(text[at - 1]) && !isPart(text[at + name.length])) return true
+/** The members whom a text calls by their nick or, where they have none, by their whole name. */
+export function mentionsIn(modules: Modules, gid: number, text: string): number[] {
+  if (!text.includes('@')) return []
+  const members = usersOf(modules, gid)
+  const names = [...new Set(members.map(calledName))].filter(Boolean).sort((one, other) => other.length - one.length)
+  const called = new Set<string>()
+  // The longest first, and each is taken out: "@Daniel Novak" doesn't call whoever has the nick "daniel".
+  let rest = text.toLowerCase()
+  for (const name of names) {
+    const left = withoutName(rest, `@${name}`)
+    if (left !== rest) called.add(name)
+    rest = left
   }
-  return false
+  return members.filter((user) => called.has(calledName(user))).map(({ uid }) => uid)
+}
+
+const isPart = (character: string | undefined) => character !== undefined && /[\p{L}\p{N}_]/u.test(character)
+
+/** Takes a name out where it stands whole: "@ali" is nobody in "@alice", nor in an address. */
+function withoutName(text: string, name: string): string {
+  let left = text
+  for (let at = left.indexOf(name); at >= 0; at = left.indexOf(name, at + 1)) {
+    if (!isPart(left[at - 1]) && !isPart(left[at + name.length])) left = `${left.slice(0, at)} ${left.slice(at + name.length)}`
+  }
+  return left
 }
 
 /** Members to offer for what is typed after "@". Too many help nobody. */

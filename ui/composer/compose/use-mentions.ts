@@ -38,8 +38,10 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
     const { start, query } = place
     close()
     const end = start + 1 + query.length
+    // Whoever has no user name is called by the whole one.
+    const name = mention.isNick ? mention.mentionText : `@${mention.mentionText}`
     // One blank follows the name, also when there already was one.
-    insertText(field.current, `${mention.mentionText} `, { from: start, to: field.current.value[end] === ' ' ? end + 1 : end })
+    insertText(field.current, `${name} `, { from: start, to: field.current.value[end] === ' ' ? end + 1 : end })
   }
 
   return {

@@ -195,7 +195,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
     if (content.content === 'text')
       return (
         <>
-          <MessageText text={content.text} onCommand={sendCommand} foot={foot} />
+          <MessageText text={content.text} mentions={content.mentions} onCommand={sendCommand} foot={foot} />
           <UrlSummaryCard text={content.text} />
         </>
       )

@@ -1,4 +1,5 @@
 import { memo, type ReactNode } from 'react'
+import { Api } from '../../../api'
 import { cx } from '../../kit/components/cx'
 import { hasLinesApart, layoutOf } from '../../kit/text/direction'
 import { applyTextFilters, type TextFilterParams } from '../../kit/text/filters'
@@ -6,7 +7,7 @@ import { LongText } from '../../kit/text/LongText'
 import { withoutMarks } from '../../kit/text/marks'
 import { shownAddress } from './address'
 import { EntityLink } from './EntityLink'
-import { findEntities, type TextEntity } from './entities'
+import { findNamedEntities, type TextEntity } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
 import { MentionChip } from './MentionChip'
 
@@ -19,6 +20,8 @@ const endsInBlock = (text: string): boolean => text.includes('\n') && text.trimE
 export interface TextLook {
   /** What stands out of the text; found in it when not given. */
   entities?: readonly TextEntity[]
+  /** Whom it calls. */
+  mentions?: readonly number[] | undefined
   /** Marks what a search looked for. */
   highlight?: string
   /** Marks the passage that a quote points at. */
@@ -77,12 +80,14 @@ const Marked = memo(function Marked({
   text,
   onCommand,
   entities,
+  mentions,
   highlight,
   focusedQuote,
   isSimple = false,
 }: TextLook & { text: string; onCommand: How['onCommand'] }) {
   const marks = { ...(highlight && { highlight }), ...(focusedQuote && { quote: focusedQuote }) }
-  return draw(text, organizeEntities(entities ?? findEntities(text)), 0, text.length, { onCommand, marks, isSimple })
+  const people = mentions?.flatMap((uid) => Api.getUser(uid) ?? []) ?? []
+  return draw(text, organizeEntities(entities ?? findNamedEntities(text, people)), 0, text.length, { onCommand, marks, isSimple })
 })
 
 function draw(text: string, nodes: readonly EntityNode[], from: number, to: number, how: How): ReactNode[] {
@@ -132,7 +137,11 @@ function Entity({ node, text, how }: { node: EntityNode; text: string; how: How 
       )
     }
     case 'mention':
-      return <MentionChip name={text.slice(node.from + 1, node.to)}>{children}</MentionChip>
+      return (
+        <MentionChip name={text.slice(node.from + 1, node.to)} user={url}>
+          {children}
+        </MentionChip>
+      )
     case 'url':
       return (
         <EntityLink address={withoutMarks(url)}>{applyTextFilters(shownAddress(text.slice(node.start, node.end)), ['emoji'])}</EntityLink>

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { findEntities } from './entities'
+import { findEntities, findNamedEntities } from './entities'
 
 const found = (text: string) =>
   findEntities(text).map(({ type, offset, length, inner, url }) => {
@@ -39,6 +39,15 @@ describe('marks in a text', () => {
 
 test('one text names no more people than the service can be asked for', () => {
   expect(findEntities('@ali '.repeat(5000))).toHaveLength(50)
+})
+
+test.each([
+  ['@Daniel Novak, ask @sara and @daniel', ['Daniel Novak>u7', 'sara']],
+  ['@زهرا نوری کلیدها', ['زهرا نوری>u8']],
+])('whom a text calls by his whole name is nobody else: %s', (text, expected) => {
+  const person = (id: number, completeName: string, nick: string | null = null) => ({ id, completeName, nick })
+  const people = [person(7, 'Daniel Novak'), person(8, 'زهرا نوری'), person(9, 'Sara', 'sara')]
+  expect(findNamedEntities(text, people).map(({ inner, url }) => (url ? `${inner}>${url}` : inner))).toEqual(expected)
 })
 
 describe('web addresses', () => {

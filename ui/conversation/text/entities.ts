@@ -11,7 +11,7 @@ export interface TextEntity {
   length: number
   /** The text between the markers, the link's label, or the name without "@". */
   inner: string
-  /** Where a link leads. */
+  /** Where a link leads, or the key of whoever is called by his whole name. */
   url?: string
 }
 
@@ -31,6 +31,29 @@ export function findEntities(text: string): TextEntity[] {
     ...[...findMentions(text)].slice(0, MOST_MENTIONS),
     ...findLinks(text),
   ].sort((a, b) => a.offset - b.offset)
+}
+
+interface Person {
+  id: number
+  nick: string | null
+  completeName: string
+}
+
+/**
+ * The same for a text that calls people by "@" and their whole name. Of "@Daniel Novak" the first word is no user name: somebody else may
+ * have that.
+ */
+export function findNamedEntities(text: string, people: readonly Person[]): TextEntity[] {
+  const entities = findEntities(text)
+  const named = people.filter(({ nick }) => !nick)
+  if (named.length === 0) return entities
+  const nicks = new Set(people.map(({ nick }) => nick?.toLowerCase()))
+  const calls = named.flatMap(({ id, completeName: inner }): TextEntity[] => {
+    const offset = inner ? text.toLowerCase().indexOf(`@${inner.toLowerCase()}`) : -1
+    return offset < 0 ? [] : [{ type: 'mention', offset, length: inner.length + 1, inner, url: `u${id}` }]
+  })
+  const others = entities.filter(({ type, inner }) => type !== 'mention' || nicks.has(inner.toLowerCase()))
+  return [...others, ...calls].sort((a, b) => a.offset - b.offset)
 }
 
 function* findMarked(text: string, type: 'bold' | 'italic', marked: RegExp): Generator<TextEntity> {

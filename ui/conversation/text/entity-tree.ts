@@ -54,6 +54,8 @@ function toNode({ type, offset, length, inner, url }: TextEntity, to: number, in
       const labelEnd = offset + 1 + inner.length
       return { ...node, start: offset + 1, end: labelEnd, url, children: nest(inside, offset + 1, labelEnd) }
     }
+    case 'mention':
+      return { ...node, ...(url && { url }) }
     default:
       return node
   }
