@@ -12,7 +12,7 @@ import {
   type WebRtcSignalUnion,
 } from '../engine/schema/structs'
 import * as update from '../engine/schema/updates'
-import { devicesOf, sendOut, tellWeakly } from './changes'
+import { carryOut, devicesOf, tellWeakly } from './changes'
 import { post } from './messages'
 import { randomLong, randomToken, refuse, type Service } from './service'
 import type { Session } from './sessions'
@@ -209,10 +209,9 @@ export class Calls {
       [...call.devices.values()].filter((device) => device.until <= service.now()).map((device) => ({ call, device })),
     )
     if (silent.length === 0) return
-    service.store.transaction(() => {
+    carryOut(service, () => {
       for (const { call, device } of silent) if (this.calls.has(call.id)) this.leave(call, device)
     })
-    sendOut(service)
   }
 
   // ---- The coordinator ------------------------------------------------------------------------------------------------------

@@ -153,6 +153,19 @@ export const devicesOf = (service: Service, user: number): Session[] =>
     .all<{ auth: number | bigint }>('SELECT auth FROM logins WHERE user = ? AND ended = 0', user)
     .flatMap(({ auth }) => service.sessionsOf(BigInt(auth)))
 
+/** Stores what the work does and tells everybody of it, or does none of it. */
+export function carryOut<T>(service: Service, work: () => T): T {
+  try {
+    const result = service.store.transaction(work)
+    sendOut(service)
+    return result
+  } catch (error) {
+    service.outbox.parcels = []
+    service.outbox.weak = []
+    throw error
+  }
+}
+
 export function sendOut(service: Service): void {
   const { parcels, weak } = service.outbox
   service.outbox.parcels = []

@@ -1,5 +1,16 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
-import { createReadStream, existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  createReadStream,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -9,6 +20,8 @@ import { randomLong, randomToken } from './service'
 import type { Store } from './store'
 
 export const BLOCK = 131_072
+/** So many blocks are brought to the disk together, so that little is left to do at the end, when everybody waits. */
+const SYNC_EVERY = 256
 /** In seconds. What was deleted can be opened by whoever kept its address for no longer. */
 const URL_LASTS = 3600
 
@@ -73,7 +86,7 @@ export class FileBox {
   /** A file that is there at once. */
   add(owner: number, name: string, bytes: Uint8Array): FileLocation {
     const [id, hash] = [randomLong(), randomLong()]
-    writeFileSync(this.pathOf(id), bytes)
+    writeFileSync(this.pathOf(id), bytes, { flush: true })
     this.store.run(
       'INSERT INTO files (id, hash, owner, name, size, is_ready) VALUES (?, ?, ?, ?, ?, 1)',
       id,
@@ -114,6 +127,13 @@ export class FileBox {
 
   finish(upload: FileRow, name: string): FileLocation {
     if (!upload.is_ready) {
+      // A message will name it, and outlives a power cut.
+      const file = openSync(this.pathOf(upload.id), 'r+')
+      try {
+        fsyncSync(file)
+      } finally {
+        closeSync(file)
+      }
       this.store.run('UPDATE files SET name = ?, is_ready = 1 WHERE id = ?', name, upload.id)
       this.store.run('DELETE FROM parts WHERE file = ?', upload.id)
     }
@@ -162,7 +182,7 @@ export class FileBox {
       this.receive(file, Number(part), request).then(
         (status) => end(response, status),
         (error) => {
-          console.error('A block could not be stored:', error)
+          console.error('A block could not be stored:', this.store.explain(error))
           end(response, 503)
         },
       )
@@ -184,7 +204,9 @@ export class FileBox {
     if (file.is_ready) return 204
     const handle = await open(this.pathOf(file.id), 'r+')
     try {
-      await handle.write(block, 0, block.length, part * BLOCK)
+      const { bytesWritten } = await handle.write(block, 0, block.length, part * BLOCK)
+      if (bytesWritten < block.length) throw new Error('Only a part of it was written')
+      if (part % SYNC_EVERY === SYNC_EVERY - 1) await handle.datasync()
     } finally {
       await handle.close()
     }

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -298,6 +298,20 @@ test('the code is drawn once; neither a new one nor a thousand for others give n
   await surroundings.clock.pass(11 * 60_000)
   const { transactionHash } = await ask(startAuth(9121111111n))
   expect((await ask(auth.ValidateCode({ transactionHash, code: codes[0]! }))).user).toMatchObject({ name: 'سارا' })
+})
+
+test('what somebody has put wrongly among the updates ends nothing else', async () => {
+  const updates = mkdtempSync(path.join(tmpdir(), 'updates-'))
+  writeFileSync(path.join(updates, 'manifest.json'), '{ "version": "13.0", "file": "setup.bin", }')
+  mkdirSync(path.join(updates, 'setup.bin'))
+  const gateway = await startGateway({ updates })
+  const ask = async (address: string) => (await fetch(gateway.url + address)).status
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect([await ask('openapi/changes/v1/WEB/1/12.0/update'), await ask('updates/setup.bin'), await ask('')]).toEqual([204, 503, 200])
+  expect(said.mock.calls[0]![0]).toMatch(/^No update is offered: .*manifest\.json is no JSON/)
+  said.mockRestore()
+  await gateway.close()
+  rmSync(updates, { recursive: true })
 })
 
 describe('files', () => {

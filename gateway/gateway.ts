@@ -9,7 +9,7 @@ import { Handlers } from './handlers'
 import { storedKeys, takeOverKeys } from './keys'
 import { summarizeAnew } from './messages'
 import { methods } from './methods'
-import { servePage } from './pages'
+import { fail, servePage } from './pages'
 import { renewPhones } from './phones'
 import { Presence } from './presence'
 import { seedDemo } from './seed/demo'
@@ -86,6 +86,19 @@ function passNumbers(store: Store, now: number): void {
   store.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name IN ('users', 'groups')", first)
 }
 
+const HOUR = 3_600_000
+
+/** A message is never older than the one before it, so where the clock was wrong once, all later ones are dated by it. */
+function checkClock(store: Store, now: number): void {
+  const newest = store.get<{ date: number | null }>('SELECT max(date) AS date FROM messages')?.date ?? 0
+  if (newest < now + HOUR) return
+  const [day, today] = [newest, now].map((date) => new Date(date).toISOString().slice(0, 16).replace('T', ' '))
+  console.warn(
+    `The newest message is from ${day} UTC, and the clock says ${today}. If the clock is wrong, set it right and start again. ` +
+      'If it was wrong then, new messages in that conversation bear that date until it has come.',
+  )
+}
+
 /** The one that is kept, unless another is given. */
 function keptCode(store: Store, given?: string): string {
   const code = given ?? `${randomInt(100_000)}`.padStart(5, '0')
@@ -101,6 +114,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   renewPhones(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
   if (options.data) passNumbers(store, now())
+  if (options.data) checkClock(store, now())
   const loginCode = keptCode(store, options.loginCode)
   const failures: { tag: string; code: number; header: number | undefined }[] = []
   const accounts = new Map<bigint, Session[]>()
@@ -131,12 +145,20 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     ...(options.port !== undefined && { port: options.port }),
     ...(options.clock && { clock: options.clock }),
     keys: storedKeys(store, options.keySeed),
-    http: (request, response) =>
-      service.files.serve(request, response) ||
-      serveConsoleText(request.url ?? '', request, response) ||
-      servePage(service, request, response) ||
-      serveUrlHeaders(request, response, options.page, options.innerHosts) ||
-      serveUpdate(updates, address, request, response),
+    http(request, response) {
+      try {
+        return (
+          service.files.serve(request, response) ||
+          serveConsoleText(request.url ?? '', request, response) ||
+          servePage(service, request, response) ||
+          serveUrlHeaders(request, response, options.page, options.innerHosts) ||
+          serveUpdate(updates, address, request, response)
+        )
+      } catch (error) {
+        fail(service, error, response)
+        return true
+      }
+    },
     page: options.page,
     events: {
       async request(session, header, body) {
@@ -149,7 +171,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
           return handlers.answer(service, session, header, body)
         } catch (error) {
           if (error instanceof RpcFailure) throw error
-          console.error(`Request ${header} failed:`, error)
+          console.error(`Request ${header} failed:`, store.explain(error))
           return refuse('INTERNAL_ERROR', '', 500)
         }
       },
@@ -174,13 +196,20 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   let ending: Promise<void> | undefined
   const end = async () => {
     clearInterval(timer)
-    await transport.close()
+    const closed = transport.close()
+    // At once: the process may end in this very moment.
     service.files.close()
     store.close()
+    await closed
   }
   const tick = () => {
-    presence.tick()
-    calls.tick()
+    for (const part of [presence, calls]) {
+      try {
+        part.tick()
+      } catch (error) {
+        console.error('What has timed out could not be ended:', store.explain(error))
+      }
+    }
   }
   const timer = setInterval(tick, 1000)
   timer.unref()

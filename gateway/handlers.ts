@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib'
 import { Void } from '../engine/schema/answers'
 import { type AnyRecord, CodecException, decode, encode, type RecordType } from '../engine/schema/codec'
-import { sendOut } from './changes'
+import { carryOut } from './changes'
 import { type Context, refuse, type Service, type Visitor } from './service'
 import type { Session } from './sessions'
 
@@ -65,21 +65,13 @@ export class Handlers {
       // Only a login that was really ended may hear this: the client forgets everything and starts over.
       return login ? refuse('USER_NOT_AUTHORIZED', 'This login was ended', 403) : refuse('NOT_LOGGED_IN')
     }
-    try {
-      const reply = store.transaction(() => {
-        const request = readRequest(found, body)
-        const context = found.forVisitors ? visitor : { ...visitor, store, me: login!.user, login: login!.id }
-        const result = found.run(context, request)
-        if (!found.answer) return { header: Void.header, body: encode(Void, Void({})) }
-        return { header: found.answer.header!, body: packed(found.answer, encode(found.answer, result), request) }
-      })
-      sendOut(service)
-      return reply
-    } catch (error) {
-      service.outbox.parcels = []
-      service.outbox.weak = []
-      throw error
-    }
+    return carryOut(service, () => {
+      const request = readRequest(found, body)
+      const context = found.forVisitors ? visitor : { ...visitor, store, me: login!.user, login: login!.id }
+      const result = found.run(context, request)
+      if (!found.answer) return { header: Void.header, body: encode(Void, Void({})) }
+      return { header: found.answer.header!, body: packed(found.answer, encode(found.answer, result), request) }
+    })
   }
 }
 

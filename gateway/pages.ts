@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { sendOut } from './changes'
+import { carryOut } from './changes'
 import type { Service } from './service'
 import { findAccount, move } from './wallet'
 
@@ -66,15 +66,22 @@ function pay(service: Service, token: string, request: IncomingMessage, response
     )
     return
   }
-  void bodyOf(request, 100).then((body) => {
-    service.store.transaction(() => {
+  const work = bodyOf(request, 100).then((body) => {
+    carryOut(service, () => {
       const isOpen = service.store.run('DELETE FROM charges WHERE token = ?', token).changes > 0
       const to = findAccount(service, charge.account)
       if (isOpen && to && body === 'answer=pay') move(service, { to, amount: charge.amount, text: 'شارژ کیف پول', types: { to: 'DPS' } })
     })
-    sendOut(service)
     response.writeHead(303, { Location: charge.callback }).end()
-  }, console.error)
+  })
+  work.catch((error) => fail(service, error, response))
+}
+
+/** The browser may ask again. */
+export function fail({ store }: Service, error: unknown, response: ServerResponse): void {
+  console.error('A page could not be served:', store.explain(error))
+  if (response.headersSent) response.destroy()
+  else response.writeHead(503).end()
 }
 
 const paper = (
@@ -84,12 +91,13 @@ const paper = (
 <main>${content}</main></html>`
 
 /** The pictures are looked at by nobody and kept by nobody. */
-function takePictures({ store }: Service, token: string, request: IncomingMessage, response: ServerResponse): void {
+function takePictures(service: Service, token: string, request: IncomingMessage, response: ServerResponse): void {
   const isKnown = request.method === 'POST' && request.headers.authorization === token
-  void bodyOf(request, 0).then(() => {
+  const work = bodyOf(request, 0).then(() => {
     const done =
       isKnown &&
-      store.run("UPDATE identities SET step = 'ACQUIRER_STATUS_UPLOAD_SELF_VIDEO', token = '' WHERE token = ?", token).changes > 0
+      service.store.run("UPDATE identities SET step = 'ACQUIRER_STATUS_UPLOAD_SELF_VIDEO', token = '' WHERE token = ?", token).changes > 0
     response.writeHead(done ? 200 : 403).end()
-  }, console.error)
+  })
+  work.catch((error) => fail(service, error, response))
 }

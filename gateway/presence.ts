@@ -23,11 +23,20 @@ export class Presence {
     this.online.set(user, devices)
     if (until === undefined) devices.delete(login)
     else devices.set(login, until)
-    const service = this.service()
-    if (until === undefined && was) service.store.run('UPDATE users SET last_seen = ? WHERE id = ?', service.now(), user)
+    if (until === undefined && was) this.noteVisit(user)
     // Said again at every repeat: clients take silence for absence.
     if (was || this.isOnline(user)) this.tellAbout(user, this.watching('user', user))
     if (was !== this.isOnline(user)) this.tellGroups(user)
+  }
+
+  /** Where this can't be stored, the rest goes on. */
+  private noteVisit(user: number): void {
+    const { store, now } = this.service()
+    try {
+      store.run('UPDATE users SET last_seen = ? WHERE id = ?', now(), user)
+    } catch (error) {
+      console.error('Nobody learns when somebody was here last:', store.explain(error))
+    }
   }
 
   watch(kind: 'user' | 'group', id: number, session: Session): void {

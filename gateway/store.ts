@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
 import { searchStored } from '../api/search'
@@ -15,11 +15,14 @@ export class Store {
   private readonly release: () => void
 
   /** Statements may ask `holds(text, typed)` of texts that `searchText` has made, as all searches compare. Without a folder everything lives in memory. */
-  constructor(folder?: string) {
+  constructor(private readonly folder?: string) {
     this.release = folder === undefined ? () => {} : claim(folder)
-    this.database = new sqlite.Database(folder === undefined ? ':memory:' : path.join(folder, 'gateway.db'))
-    // One process owns the file, so the write-ahead log needs no shared memory; a crash loses nothing that was answered.
-    this.database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF')
+    try {
+      this.database = openWhole(folder === undefined ? ':memory:' : path.join(folder, 'gateway.db'))
+    } catch (error) {
+      this.release()
+      throw error
+    }
     this.database.exec(tables)
     for (const [table, column, fill] of columns) {
       const known = this.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`).map(({ name }) => name)
@@ -68,9 +71,17 @@ export class Store {
       this.database.exec('COMMIT')
       return result
     } catch (error) {
-      this.database.exec('ROLLBACK')
+      // Where the disk is full the database has ended it by itself.
+      if (this.database.inTransaction) this.database.exec('ROLLBACK')
       throw error
     }
+  }
+
+  /** What to say of a failure on the console: where somebody can do something about it, that. */
+  explain(error: unknown): unknown {
+    if (this.folder === undefined) return error
+    const { bavail, bsize } = statfsSync(this.folder)
+    return bavail * bsize > ENOUGH ? error : `The disk is full. Make room for ${this.folder}; the service goes on by itself then.`
   }
 
   close(): void {
@@ -78,6 +89,29 @@ export class Store {
     this.database.close()
     this.release()
   }
+}
+
+/** With less room on the disk than this, it is why something could not be stored. */
+const ENOUGH = 1_000_000
+
+/** Damaged data would take in some messages, and refuse others. */
+function openWhole(file: string): sqlite.Database {
+  let problem: unknown
+  try {
+    const database = new sqlite.Database(file)
+    // One process owns the file, so the write-ahead log needs no shared memory. What was answered is on the disk, also after a power cut.
+    database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = OFF')
+    problem = database.get('PRAGMA quick_check(1)')?.quick_check
+    if (problem === 'ok') return database
+  } catch (error) {
+    problem = error
+  }
+  // Not closed: that would write the log into the file, and it may be another one's, left there by a service that was killed.
+  const folder = path.dirname(file)
+  throw new Error(
+    `The data in ${folder} can't be used (${problem instanceof Error ? problem.message : problem}). ` +
+      'Delete the folder and put a copy of the whole folder in its place, or name another one with --data.',
+  )
 }
 
 const bound = (values: Value[]) => values.map((value) => value ?? null)
@@ -93,13 +127,19 @@ function claim(folder: string): () => void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const mark = path.resolve(folder, 'gateway.pid')
   if (claimed.has(mark)) throw new Error(`This process already has a gateway on ${folder}`)
-  const [owner = '', began = ''] = existsSync(mark) ? readFileSync(mark, 'utf8').split(' ') : []
-  if (owner !== '' && owner !== `${process.pid}` && isRunning(Number(owner)) && began === beginningOf(owner)) {
+  const refuse = (owner: string) => {
     throw new Error(
       `Another gateway (process ${owner}) uses ${folder}. Stop it, or name another folder with --data; if there is none, delete ${mark}.`,
     )
   }
-  writeFileSync(mark, `${process.pid} ${beginningOf(process.pid)}`)
+  const [owner = '', began = ''] = existsSync(mark) ? readFileSync(mark, 'utf8').split(' ') : []
+  if (owner !== '' && owner !== `${process.pid}` && isRunning(Number(owner)) && began === beginningOf(owner)) refuse(owner)
+  const own = `${process.pid} ${beginningOf(process.pid)}`
+  writeFileSync(mark, own)
+  // Another one may begin in the same moment: whoever has written last goes on.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+  const now = readFileSync(mark, 'utf8')
+  if (now !== own) refuse(now.split(' ')[0]!)
   claimed.add(mark)
   rmSync(path.join(folder, 'gateway.db.lock'), { recursive: true, force: true })
   return () => {

@@ -31,8 +31,7 @@ export function serveUpdate(folder: string | undefined, address: string, request
 }
 
 function offer(folder: string | undefined, address: string, running: string, response: ServerResponse): void {
-  const manifest = folder && path.join(folder, 'manifest.json')
-  const offered = manifest && existsSync(manifest) ? (JSON.parse(readFileSync(manifest, 'utf8')) as Offered) : undefined
+  const offered = folder === undefined ? undefined : manifestIn(folder)
   if (!offered || offered.version === running) {
     response.writeHead(204).end()
     return
@@ -40,6 +39,18 @@ function offer(folder: string | undefined, address: string, running: string, res
   const { version, file, force = false, changes = [], sha256, signature } = offered
   response.setHeader('Content-Type', 'application/json')
   response.end(JSON.stringify({ version, downloadUrl: `${address}/updates/${file}`, force, changes, sha256, signature }))
+}
+
+/** People write it by hand. */
+function manifestIn(folder: string): Offered | undefined {
+  const manifest = path.join(folder, 'manifest.json')
+  if (!existsSync(manifest)) return undefined
+  try {
+    return JSON.parse(readFileSync(manifest, 'utf8')) as Offered
+  } catch (error) {
+    console.error(`No update is offered: ${manifest} is no JSON. ${(error as Error).message}`)
+    return undefined
+  }
 }
 
 function send(file: string | undefined, response: ServerResponse): void {

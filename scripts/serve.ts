@@ -33,6 +33,9 @@ const gateway = await startGateway({
   console.error(error.message)
   process.exit(1)
 })
+// However it ends, all data are in their file then, and a copy of it is whole.
+process.on('exit', () => void gateway.close())
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit())
 process.env.VITE_GATEWAYS = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
 
