@@ -109,9 +109,9 @@ export async function checkPayments(): Promise<void> {
 /**
  * The payments of one opened dialog: until the service has answered, the same one keeps its id. Where an equal one is still on its
  * way from another dialog, the person is asked; null when they didn't mean to pay twice, or were told elsewhere that it failed. With
- * `isAsked` they are asked each time, since an Enter behind the amount is soon pressed.
+ * `isAsked` they are asked each time, since an Enter behind the amount is soon pressed; with `wasPaid` they read that they paid for it before.
  */
-export function usePay({ isAsked = false } = {}) {
+export function usePay({ isAsked = false, wasPaid = false } = {}) {
   const own = useRef<string | null>(null)
   const isOpen = useRef(true)
   useEffect(() => {
@@ -127,8 +127,9 @@ export function usePay({ isAsked = false } = {}) {
     )
     const isOwn = equal !== undefined && equal.rid === own.current
     const isAgain = equal !== undefined && !isOwn
-    const question = { id: isAgain ? 'wallet.payAgain' : 'wallet.confirmPayment', values: factsOf({ ...details, rid: '' }) }
-    if ((isAgain || isAsked) && !(await ask(question, { answerId: 'button.send' }))) return null
+    const questionId = isAgain ? 'wallet.payAgain' : wasPaid ? 'wallet.payOnceMore' : 'wallet.confirmPayment'
+    const question = { id: questionId, values: factsOf({ ...details, rid: '' }) }
+    if ((isAgain || isAsked || wasPaid) && !(await ask(question, { answerId: 'button.send' }))) return null
     const rid = isOwn ? equal.rid : Api.createRandomId()
     own.current = rid
     const payment = { ...details, rid }

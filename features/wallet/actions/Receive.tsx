@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
 import { openModal } from '../../../app/modals'
-import type { UiPeer } from '../../../app/peers/peer'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
 import { SendButton } from '../../../ui/elements/SendButton'
 import { useName } from '../../../ui/elements/use-name'
@@ -41,7 +41,9 @@ export function Receive({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
-  const [terms, setTerms] = useKept('terms', EMPTY)
+  // In a group everybody is asked: after one payment all others would be turned away.
+  const [first] = useState(() => (peer && isGroupPeer(peer) ? { ...EMPTY, expirationType: 'unlimited' as const } : EMPTY))
+  const [terms, setTerms] = useKept<VoucherTerms>('terms', first)
   /** What was asked for, and when. After a lost answer the voucher is there already. */
   const [asked, setAsked] = useKept<{ terms: VoucherTerms; at: number } | null>('asked', null)
   const [wasTried, setTried] = useState(false)
@@ -63,7 +65,7 @@ export function Receive({
     onClose()
     if (!peer) openModal('voucherDetails', { reference })
   })
-  useUnsaved(!isBusy && terms !== EMPTY)
+  useUnsaved(!isBusy && !equal(terms, first))
   const submit = (event: FormEvent) => {
     event.preventDefault()
     setTried(true)

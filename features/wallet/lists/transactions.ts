@@ -53,7 +53,9 @@ export async function allTransactions(account: string, filter: TransactionFilter
 
 const COLUMNS = ['reference', 'createDate', 'createTime', 'type', 'status', 'amount', 'payer', 'recipient', 'description'] as const
 
-const statusOf = (state: string) => (state === 'DON' ? 'successful' : ['CNL', 'INA'].includes(state) ? 'unsuccessful' : 'pending')
+export const isCancelled = (state: string): boolean => ['CNL', 'INA'].includes(state)
+
+const statusOf = (state: string) => (state === 'DON' ? 'successful' : isCancelled(state) ? 'unsuccessful' : 'pending')
 
 export const reportOf = (transactions: readonly JsWalletTransactionItem[]): SheetCell[][] => [
   COLUMNS.map((name) => formatText(`modals.wallet.walletsList.bodies.wallet.export.${name}`)),

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
-import { compareNumbers, localizeDigits } from '../../../app/texts'
+import { compareNumbers, dateText, localizeDigits } from '../../../app/texts'
 import { SendButton } from '../../../ui/elements/SendButton'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
@@ -15,7 +15,8 @@ import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { balanceText, canPay, currencyId, failureText, moneyText, useAccounts } from '../accounts'
 import { Done, type Receipt } from '../actions/Done'
-import { usePay } from '../payments'
+import { ALL, isCancelled, loadTransactions } from '../lists/transactions'
+import { usePay, usePayments } from '../payments'
 import { VoucherFacts } from './VoucherFacts'
 
 const TEXTS = 'modals.wallet.voucherPayment'
@@ -59,6 +60,17 @@ export default function VoucherPaymentModal({ isOpen, onClose, reference }: Dial
   )
 }
 
+/** The last time that somebody has paid it from his account, or null. */
+const useEarlierPayment = (accountNumber: string, reference: string) =>
+  useQuery({
+    queryKey: ['getWalletTransactions', accountNumber, reference],
+    queryFn: async () => {
+      const { transactions } = await loadTransactions(accountNumber, { ...ALL, groups: ['OUT'], voucherReference: reference }, 0, 10)
+      return transactions.find(({ stateCode }) => !isCancelled(stateCode)) ?? null
+    },
+    staleTime: 0,
+  })
+
 function Payment({
   voucher,
   account,
@@ -74,7 +86,9 @@ function Payment({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
-  const pay = usePay()
+  const earlier = useEarlierPayment(account.accountNumber, reference)
+  // Where the amount is settled, the dialog itself is the question.
+  const pay = usePay({ isAsked: amounts.length === 0, wasPaid: Boolean(earlier.data) })
   const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
   const currency = text(currencyId(currencyCode))
   const isNumber = amounts.length > 0 || !problemOfNumber(amount)
@@ -85,19 +99,22 @@ function Payment({
   const limit = (id: string, value: string | null) => intl.formatMessage({ id: `formValidation.${id}` }, { value: moneyText(value ?? 0) })
   const isRight = isNumber && compareNumbers(amount, 0) > 0 && !isBelow && !isAbove && !isTooMuch
   const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
-    const paid = pay({ target: reference, name, amount, currencyCode }, (rid) =>
+    const paid = pay({ target: reference, name: username || name, amount, currencyCode }, (rid) =>
       Api.transferByQRCode(tenant, username, amount, reference, name, rid),
     )
     paid.catch(onRefused)
     const trackingCode = await paid
     if (trackingCode !== null) onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
   })
+  // Not while the person is still being asked.
+  const isUnderWay = usePayments().some((payment) => payment.target === reference && !payment.isLost) && isBusy
   return (
     <>
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4">
         <VoucherFacts
           voucher={voucher}
           more={[
+            ['modals.wallet.walletActions.bodies.transfer.recipient', username],
             [
               'modals.wallet.voucherDetails.consumptionsCount',
               maximumUsage && localizeDigits(`${voucher.consumptionCount ?? 0}/${maximumUsage}`),
@@ -105,6 +122,11 @@ function Payment({
             [`${TEXTS}.balance`, `${balanceText(account.balance)} ${currency}`],
           ]}
         />
+        {earlier.data && (
+          <p role="status" className="mb-3 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm leading-6" data-testid="paid-before">
+            {intl.formatMessage({ id: 'wallet.paidBefore' }, { date: dateText(earlier.data.date) })}
+          </p>
+        )}
         {amounts.length > 1 && (
           <LongList items={amounts}>
             {(offered) => (
@@ -145,12 +167,12 @@ function Payment({
         />
       </div>
       <ModalFoot>
-        {isBusy && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
+        {isUnderWay && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
         <SendButton
           textId={`${TEXTS}.pay`}
-          isBusy={isBusy}
-          disabled={!isRight || isClosed}
-          onPress={() => void run()}
+          isBusy={isUnderWay}
+          disabled={!isRight || isClosed || earlier.isPending}
+          onPress={() => !isBusy && void run()}
           data-testid="voucher-pay"
         />
       </ModalFoot>
