@@ -128,7 +128,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
 
   const answerAll = program.holdAnswers()
   await daniel.getByTestId('wallet-submit').click()
-  await daniel.getByTestId('confirm-modal').getByText('Send 1,000 Rial to سارا احمدی?').waitFor()
+  await daniel.getByTestId('confirm-modal').getByText('Send 1,000 Rial to سارا احمدی').waitFor()
   expect(await daniel.getByText('on its way').count()).toBe(0)
   await daniel.getByTestId('confirm-modal-confirm-button').click()
   await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })

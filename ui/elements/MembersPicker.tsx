@@ -13,10 +13,9 @@ const TRIES = 3
 /** Who has left for good has nothing more to do. */
 const isHere = ({ peerInfo }: JsGroupMember): boolean => !peerInfo.isDeleted
 
-const pickable = ({ peerInfo: { peer, title, userName, avatar, placeholder } }: JsGroupMember): PickablePeer => ({
+const pickable = ({ peerInfo: { peer, title, avatar, placeholder } }: JsGroupMember): PickablePeer => ({
   key: `u${peer.id}`,
   title,
-  description: userName && `@${userName}`,
   avatar,
   placeholder,
 })
@@ -55,17 +54,15 @@ export function MembersPicker({
   const load = async (search: string, cursor: unknown): Promise<PeoplePage> => {
     setFailed(false)
     if (!group.asyncMembers) {
-      const all = group.members.filter(isHere).map(pickable)
-      return offered({
-        peers: search.trim()
-          ? closestFirst(
-              search,
-              fuzzyFilter(search, all, ({ title, description }) => [eitherWay(title), description]),
-              ({ title }) => title,
-            )
-          : all,
-        next: null,
-      })
+      const all = group.members.filter(isHere)
+      const found = search.trim()
+        ? closestFirst(
+            search,
+            fuzzyFilter(search, all, ({ peerInfo }) => [eitherWay(peerInfo.title), peerInfo.userName]),
+            ({ peerInfo }) => peerInfo.title,
+          )
+        : all
+      return offered({ peers: found.map(pickable), next: null })
     }
     try {
       return offered(await loadPage(group.id, search, cursor))

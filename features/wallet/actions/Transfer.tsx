@@ -4,10 +4,12 @@ import { Api, type JsWalletAccount } from '../../../api'
 import { ContactStore } from '../../../app/account/live'
 import { conversations } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
+import { exactName } from '../../../app/peers/people'
 import { capital } from '../../../app/texts'
 import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
 import { Button } from '../../../ui/kit/components/Button'
 import { PeerChip, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
+import { PersonMark } from '../../../ui/kit/components/fields/PersonMark'
 import { usePay } from '../payments'
 import type { Receipt } from './Done'
 import { MoneyForm } from './MoneyForm'
@@ -46,7 +48,8 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
       hasDescription
       submitTextId="wallet.transfer"
       send={async (amount, description) => {
-        const { key, title } = recipient!
+        const { key } = recipient!
+        const title = await exactName(idOf(recipient!))
         const trackingCode = await pay({ target: key, name: title, amount, currencyCode }, (rid) =>
           Api.transferByUser(tenantCode, username, amount, idOf(recipient!), description, currencyCode, rid),
         )
@@ -56,7 +59,12 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
     >
       <p className="mb-1.5 font-medium text-sm text-typo-primary">{capital(text(`${TEXTS}.recipient`))}</p>
       <div className="mb-5 flex flex-wrap items-center gap-2">
-        {recipient && <PeerChip peer={recipient} onRemove={() => setRecipient(null)} />}
+        {recipient && (
+          <>
+            <PeerChip peer={recipient} onRemove={() => setRecipient(null)} />
+            <PersonMark peerKey={recipient.key} isShared className="text-typo-secondary text-xs" />
+          </>
+        )}
         <Button variant="outlined" color="secondary" onPress={choose} data-testid="wallet-recipient">
           {text(`${TEXTS}.userSelectionModal.title`)}
         </Button>

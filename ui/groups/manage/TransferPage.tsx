@@ -5,7 +5,7 @@ import { mustBeOnline } from '../../../app/account/online'
 import { reasonOf } from '../../../app/failures'
 import { ask } from '../../../app/modals'
 import { peerFromKey } from '../../../app/peers/peer'
-import { personName } from '../../../app/peers/people'
+import { exactName } from '../../../app/peers/people'
 import { useRequest } from '../../kit/hooks/request'
 import { reloadMembers, useMembers } from '../members/members'
 import { personOfPeer } from '../people-selection/selection'
@@ -82,7 +82,7 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
           if (!group.accessInParent || (await ask(question))) void run(String(key))
           return
         }
-        const heir = personName(peer.id)
+        const heir = await exactName(peer.id)
         const network = group.parentId ? Api.getGroup(group.parentId)?.name : undefined
         const question = {
           id: `modals.confirm.${network ? 'transferFromNetwork' : 'transferOwnership'}`,

@@ -8,6 +8,7 @@ import { capital, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { cx } from '../../kit/components/cx'
+import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { Heard } from '../../kit/components/Heard'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -31,6 +32,7 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
   const uids = useMemo(() => members.map(({ peerInfo }) => peerInfo.peer.id), [members])
   const online = useOnline(uids)
   const sorted = useMemo(() => onlineFirst(members, online), [members, online])
+  const isShared = useShared(useMemo(() => sorted.map(({ peerInfo }) => peerInfo.title), [sorted]))
   const start = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<{ member: JsGroupMember; anchor: MenuAnchor } | null>(null)
   const go = useNavigateKeepSearch()
@@ -119,6 +121,7 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
           <GroupMemberRow
             group={group}
             member={member}
+            isShared={isShared(member.peerInfo.title)}
             onOpen={() => {
               onClose()
               go(`/im/${member.peerInfo.peer.key}`)
@@ -140,11 +143,14 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
 function GroupMemberRow({
   group,
   member: { peerInfo, isAdmin, isGuest },
+  isShared,
   onOpen,
   onMenu,
 }: {
   group: JsGroup
   member: JsGroupMember
+  /** Another member has the same name. */
+  isShared: boolean
   onOpen: () => void
   onMenu: ((anchor: MenuAnchor) => void) | null
 }) {
@@ -175,6 +181,7 @@ function GroupMemberRow({
             <bdi className="truncate text-sm text-typo-primary">
               <EmojiText text={title} />
             </bdi>
+            {isShared && <PersonMark peerKey={peer.key} isShared className="truncate text-typo-secondary text-xs" />}
             {position && <span className="truncate text-typo-secondary text-xs">{position}</span>}
           </span>
           <span className={cx('min-h-4 truncate text-xs', presence?.isOnline ? 'text-primary' : 'text-typo-secondary')}>

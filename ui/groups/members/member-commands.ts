@@ -2,6 +2,7 @@ import { Api, type JsError, type JsGroup, type JsGroupMember } from '../../../ap
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal, type QuestionOptions } from '../../../app/modals'
 import { holdsGroups } from '../../../app/peers/group'
+import { exactName } from '../../../app/peers/people'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
 
@@ -26,7 +27,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
     }
   }
   const changeIf = async (id: string, run: () => Promise<unknown>, effects: QuestionOptions['effects'] = []) => {
-    if (await ask({ id, values: { name: peerInfo.title } }, { effects })) await change(run)
+    if (await ask({ id, values: { name: await exactName(uid) } }, { effects })) await change(run)
   }
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {

@@ -5,6 +5,7 @@ import { Avatar } from '../../kit/components/Avatar'
 import { cx } from '../../kit/components/cx'
 import { Tick } from '../../kit/components/fields/choices'
 import { ChosenPeers, type PickablePeer } from '../../kit/components/fields/PeoplePicker'
+import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { Heard } from '../../kit/components/Heard'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { CheckIcon } from '../../kit/icons'
@@ -53,6 +54,7 @@ export function PeopleList({
     }
     return made
   }, [people, isGrid])
+  const isShared = useShared(useMemo(() => people.flatMap((item) => (isCaption(item) ? [] : item.title)), [people]))
   return (
     <VirtualList
       items={rows}
@@ -75,12 +77,20 @@ export function PeopleList({
         ) : isGrid ? (
           <div className="grid h-full grid-cols-3 gap-1">
             {row.map((person) => (
-              <Cell key={person.key} person={person} isChosen={selection.has(person.key)} onPress={selection.toggle} testId={testId} />
+              <Cell
+                key={person.key}
+                person={person}
+                isShared={isShared(person.title)}
+                isChosen={selection.has(person.key)}
+                onPress={selection.toggle}
+                testId={testId}
+              />
             ))}
           </div>
         ) : (
           <PersonRow
             person={row[0]!}
+            isShared={isShared(row[0]!.title)}
             isMember={isMember?.(row[0]!.key)}
             isChosen={selection.has(row[0]!.key)}
             onPress={selection.toggle}
@@ -94,6 +104,8 @@ export function PeopleList({
 
 interface PersonProps {
   person: PickablePeer
+  /** Another one in the list has the same name. */
+  isShared: boolean
   isChosen: boolean
   onPress: (person: PickablePeer) => void
   testId?: string
@@ -101,7 +113,7 @@ interface PersonProps {
 
 const PRESSABLE = 'select-none rounded-xl outline-offset-[-2px] transition-colors hover:bg-background-backgroundLight'
 
-function Cell({ person, isChosen, onPress, testId }: PersonProps) {
+function Cell({ person, isShared, isChosen, onPress, testId }: PersonProps) {
   return (
     <button
       type="button"
@@ -127,12 +139,14 @@ function Cell({ person, isChosen, onPress, testId }: PersonProps) {
       >
         <EmojiText text={person.title} />
       </span>
-      {person.description && <span className="w-full truncate text-center text-[0.6875rem] text-typo-secondary">{person.description}</span>}
+      {isShared && (
+        <PersonMark peerKey={person.key} isShared className="w-full truncate text-center text-[0.6875rem] text-typo-secondary" />
+      )}
     </button>
   )
 }
 
-function PersonRow({ person, isChosen, isMember, onPress, testId }: PersonProps & { isMember?: boolean }) {
+function PersonRow({ person, isShared, isChosen, isMember, onPress, testId }: PersonProps & { isMember?: boolean }) {
   return (
     <button
       type="button"
@@ -147,7 +161,7 @@ function PersonRow({ person, isChosen, isMember, onPress, testId }: PersonProps 
         <span className={cx('truncate text-sm', isMember ? 'text-typo-secondary' : 'text-typo-primary')}>
           <EmojiText text={person.title} />
         </span>
-        {person.description && <bdi className="truncate text-typo-secondary text-xs">{person.description}</bdi>}
+        <PersonMark peerKey={person.key} isShared={isShared} className="w-fit max-w-full truncate text-typo-secondary text-xs" />
       </span>
       <Tick isOn={isChosen || Boolean(isMember)} className={cx('rounded-full', isMember && 'opacity-40')} />
     </button>

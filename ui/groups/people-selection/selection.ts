@@ -42,10 +42,9 @@ export const personOfContact = ({ uid, completeName, avatar, placeholder }: JsCo
   placeholder,
 })
 
-export const personOfUser = ({ id, completeName, avatar, placeholder, nick }: JsUser): PickablePeer => ({
+export const personOfUser = ({ id, completeName, avatar, placeholder }: JsUser): PickablePeer => ({
   key: `u${id}`,
   title: completeName,
-  description: nick && `@${nick}`,
   avatar,
   placeholder,
 })

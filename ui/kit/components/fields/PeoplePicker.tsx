@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isTouch } from '../../hooks/layout'
 import { CloseIcon } from '../../icons'
 import { EmojiText } from '../../text/EmojiText'
@@ -11,12 +11,12 @@ import { Spinner } from '../Spinner'
 import { VirtualList } from '../VirtualList'
 import { Tick } from './choices'
 import { FieldFrame, type FieldProps, useField } from './field'
+import { PersonMark, useShared } from './PersonMark'
 
 /** A person or group that can be picked. The key tells users from groups of the same number: "u12", "g12". */
 export interface PickablePeer {
   key: string
   title: string
-  description?: string | null
   avatar?: string | null
   placeholder?: string | null
   disabled?: boolean
@@ -73,6 +73,7 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
     return () => clearTimeout(timer)
   }, [search, more])
 
+  const isShared = useShared(useMemo(() => (peers ?? []).map(({ title }) => title), [peers]))
   const chosen = new Set(props.value.map(({ key }) => key))
   const toggle = (peer: PickablePeer) => {
     if (chosen.has(peer.key)) props.onChange(props.value.filter(({ key }) => key !== peer.key))
@@ -150,7 +151,11 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
                   <span className="truncate text-sm text-typo-primary">
                     <EmojiText text={peer.title} />
                   </span>
-                  {peer.description && <bdi className="truncate text-typo-secondary text-xs">{peer.description}</bdi>}
+                  <PersonMark
+                    peerKey={peer.key}
+                    isShared={isShared(peer.title)}
+                    className="w-fit max-w-full truncate text-typo-secondary text-xs"
+                  />
                 </span>
                 <Tick isOn={chosen.has(peer.key)} className={cx(isSingle && 'rounded-full')} />
               </button>
