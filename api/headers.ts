@@ -51,6 +51,9 @@ export const ServiceHeader = {
   CHAT_ARCHIVED: 20,
   CHAT_RESTORED: 21,
   CHANGED_EXT: 22,
+  MEET_STARTED: 32,
+  MEET_ENDED: 33,
+  MEET_REJECTED: 34,
 } as const
 
 /** What else is known of a file. */

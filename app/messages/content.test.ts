@@ -39,7 +39,7 @@ test('a text whose words stand only in its other form is read all the same', () 
   ]).toMatchObject([{ text: '**Hello**' }, { text: 'Hello' }, { text: 'Order 7\nTotal: 500\nNote' }, { text: 'Order 7\nTotal: 500\nNote' }])
 })
 
-test('whoever is invited or removed reads it about himself, and the others by name', () => {
+test('whoever is invited or removed reads it about himself, and the others by name; calls say what became of them', () => {
   setTexts(texts, 'en')
   applyOperations({ getUid: () => 1 } as Partial<Operations>)
   const names = ['', 'Daniel', 'Maryam', 'Reza']
@@ -60,6 +60,9 @@ test('whoever is invited or removed reads it about himself, and the others by na
     'Maryam invited Reza',
     'You removed Reza from the project',
   ])
+  const { PHONE_MISSED, PHONE_CALL, MEET_STARTED, MEET_REJECTED } = ServiceHeader
+  const lines = [PHONE_MISSED, PHONE_CALL, MEET_STARTED, MEET_REJECTED].map((header) => said(2, { header }))
+  expect(lines).toEqual(['Missed call', 'Call ended', 'Call started', 'Missed call'])
 })
 
 test("a setting's key can't bring others with it", () => {

@@ -206,14 +206,17 @@ const SERVICE_TEXTS: Record<number, string> = {
   [ServiceHeader.CHANGED_AVATAR]: 'changedAvatar',
   [ServiceHeader.ACT]: 'act',
   [ServiceHeader.CONTACT_REGISTERED]: 'contactRegistered',
-  [ServiceHeader.PHONE_MISSED]: 'act',
-  [ServiceHeader.PHONE_CALL]: 'act',
+  [ServiceHeader.PHONE_MISSED]: 'missedCall',
+  [ServiceHeader.PHONE_CALL]: 'call',
   [ServiceHeader.USER_JOINED]: 'userJoined',
   [ServiceHeader.CHANGED_TOPIC]: 'act',
   [ServiceHeader.CHANGED_ABOUT]: 'changedAbout',
   [ServiceHeader.CHAT_ARCHIVED]: 'act',
   [ServiceHeader.CHAT_RESTORED]: 'act',
   [ServiceHeader.CHANGED_EXT]: 'changedExt',
+  [ServiceHeader.MEET_STARTED]: 'startedCall',
+  [ServiceHeader.MEET_ENDED]: 'call',
+  [ServiceHeader.MEET_REJECTED]: 'missedCall',
 }
 
 function toService({ ext, text: words }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
