@@ -1,13 +1,11 @@
 // @vitest-environment jsdom
 import { cleanup, screen } from '@testing-library/react'
-import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsUser, type Operations } from '../../../../api'
 import { exactName } from '../../../../app/peers/people'
-import { setTexts } from '../../../../app/texts'
 import { show } from '../../testing'
 import { PersonMark, useShared } from './PersonMark'
 
-beforeAll(() => setTexts({ locale: 'en', appName: '', messages: {} }, 'en'))
 afterEach(cleanup)
 
 const people = [
@@ -32,7 +30,7 @@ test('people of one name are told apart by user name or number, in lists and bef
     loadUserFromServer: async () => {},
   } as unknown as Operations)
   show(<List />)
-  expect(screen.getAllByTestId('person-mark').map(({ textContent }) => textContent)).toEqual(['@omid', '+98912'])
+  expect(screen.getAllByTestId('person-mark').map(({ textContent }) => textContent)).toEqual(['@omid', '+۹۸۹۱۲'])
   // Only of those who need one the number is asked for.
   expect(onUserVisible.mock.calls).toEqual([[expect.objectContaining({ id: 3 })]])
   expect(await Promise.all([1, 3].map(exactName))).toEqual(['Omid Kaveh (\u2066@omid\u2069)', 'Omid Kaveh'])
