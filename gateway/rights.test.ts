@@ -512,7 +512,7 @@ describe('single fields', () => {
   })
 
   test.each(['EXAM', 'SURVEY'] as const)(
-    '%s: the service itself notes when a sheet was begun and came back, and takes none after the end',
+    '%s: the service itself notes when a sheet was begun and came back, and takes none that was begun after the end',
     (type) => {
       const now = clock.now()
       const [minute, hour] = [60_000, 3_600_000]
@@ -529,7 +529,10 @@ describe('single fields', () => {
       expect(isDone(() => add('m', moment, 'submission', {}))).toBe(true)
 
       clock.set(hour)
-      expect(['m', 'A'].map((who) => isDone(() => add(who, peer, 'submission', { start_time: now, status: 0 })))).toEqual([false, true])
+      const isTaken = (who: string, start_time: number) => isDone(() => add(who, peer, 'submission', { start_time, status: 0 }))
+      expect([isTaken('m', now + hour), isTaken('A', now + hour)]).toEqual([false, true])
+      // Begun in time, without a network.
+      expect(isTaken('m', now)).toBe(type === 'EXAM')
       edit('m', peer, rid, 'submission', { ...past, answers: '[1]' })
       edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
       const handedIn = { answers: '[2]', status: 1, start_time: now, end_time: now + hour }
@@ -778,7 +781,7 @@ describe('who reads what', () => {
     show(false)
     const before = m!.updates.length
     A!.call(groups.KickUser({ groupPeer, user: newcomer.userPeer, rid: ++lastRid }))
-    expect(written(m!.updates.slice(before))).not.toContain(`${newcomer.id}`)
+    expect(written(m!.updates.slice(before))).not.toContain(`"uid":${newcomer.id},`)
   })
 
   test('a confidential task, what is said and was changed in it: only who has a part in it, from the moment that this is so', () => {

@@ -125,13 +125,18 @@ function timeOf({ service }: Pick<Asked, 'service'>, said: Json | undefined): nu
   return time <= now && time > now - LONGEST_WAY ? time : now
 }
 
-/** Exams and surveys may begin and end at a certain time. What was begun in between may come back later. */
+/**
+ * Exams and surveys may begin and end at a certain time. What was begun in between may come back later. Whoever began an exam without a
+ * network is known here only afterwards: the page's word is enough, since everybody reads by how much the sheet came too late. A late vote
+ * would change a survey's result, and nobody would see it.
+ */
 const isUnderWay =
   (isAnswerWanted: Rule): Rule =>
   (asked) => {
     const { start_time, end_time } = record(read(settingIn(asked.group, 'meta-schema')))
     const began = timeOf(asked, asked.data.start_time)
-    return isAnswerWanted(asked) && (admins(asked) || (began >= (Number(start_time) || 0) && began <= (Number(end_time) || Infinity)))
+    const last = asked.group.type === 'EXAM' ? Math.min(began, Number(asked.data.start_time) || began) : began
+    return isAnswerWanted(asked) && (admins(asked) || (began >= (Number(start_time) || 0) && last <= (Number(end_time) || Infinity)))
   }
 
 const isHandedIn = ({ status, end_time }: Data): boolean => Number(status) > 0 || Number(end_time) > 0

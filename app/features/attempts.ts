@@ -8,7 +8,7 @@ import { getCurrentPeer } from '../chat/dialogs'
 import { openModal, type Question } from '../modals'
 import { groupStore } from '../peers/live'
 import { groupPeer } from '../peers/peer'
-import { tellDeleted } from '../refusals'
+import { tellDeleted, tellRefusal } from '../refusals'
 import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import { formatText } from '../texts'
 import { sendFileAs, whenFileArrived } from './answer-files'
@@ -26,6 +26,9 @@ export interface AttemptRules {
   /** When the time of an attempt is up; null for never. */
   deadlineOf(group: JsGroup, startTime: number): number | null
   timeUpTextId: string
+  /** From when on nobody can begin any more; null for never. */
+  endOf(group: JsGroup): number | null
+  endedTextId: string
 }
 
 /** What both store of an attempt. */
@@ -37,6 +40,8 @@ interface StoredSheet {
   readonly end_time: number | string
   readonly status: number
   readonly answers: string
+  /** The service hasn't taken it yet. */
+  readonly isNew: boolean
 }
 
 export const startOf = ({ start_time, date }: Pick<StoredSheet, 'start_time' | 'date'>): number => Number(start_time) || date
@@ -97,7 +102,12 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
       if (getCurrentPeer()?.key === peer.key) openModal('info', { textId })
       else openModal('info', { text: `${group.getState()?.name}\n${formatText(textId)}` })
     },
-    tellDeleted,
+    // A new sheet that was never taken came after the end, to a service that takes none then.
+    tellDeleted(words) {
+      const isRefused = seen?.stored?.isNew && serviceNow() >= (rules.endOf(group.getState()!) ?? Number.POSITIVE_INFINITY)
+      if (isRefused && words) tellRefusal({ textId: rules.endedTextId, words })
+      else tellDeleted(words)
+    },
   })
   attempts.set(rid, attempt)
 

@@ -102,6 +102,12 @@ test('a lesson reaches the student, and a question is answered to that student a
   expect(program.complaints).toEqual([])
 })
 
+/** From the last question: the same button has led there. */
+async function handIn(page: Page) {
+  await page.getByTestId('form-submitButton').click()
+  await page.getByTestId('confirm-modal-confirm-button').click()
+}
+
 test('when the time is up, what was typed is handed in by itself, also when the service is away just then', async () => {
   const question = { id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
   const { gid, teacher } = await openGroup('EXAM', 'Short exam', { questions: [question], duration_limit: 5 })
@@ -149,7 +155,7 @@ test('an exam is taken once, on whichever device, and what comes after it was ha
   await laptop.getByTestId('exam-start-button').filter({ hasText: 'ادامه' }).click()
   await laptop.context().setOffline(true)
   await laptop.getByTestId('exam-answer').fill('Too late')
-  await daniel.getByTestId('form-submitButton').click()
+  await handIn(daniel)
   await sara.getByTestId('exam-submission-card').click()
   const sheet = sara.getByTestId('exam-submission-modal')
   await sheet.getByText('At the gate').waitFor()
@@ -173,7 +179,7 @@ test('whoever is taken out of an exam is told so, and hands in all that he answe
   expect(await daniel.getByTestId('form-submitButton').isDisabled()).toBe(true)
   teacher.call(InviteUser({ groupPeer, user: student.userPeer, rid: 3n }))
   await daniel.getByTestId('attempt-problem').waitFor({ state: 'detached' })
-  await daniel.getByTestId('form-submitButton').click()
+  await handIn(daniel)
   await sara.getByTestId('exam-submission-card').click()
   for (const answer of ['The architect', 'The builder']) await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()
   expect(program.complaints).toEqual([])
@@ -195,7 +201,7 @@ test('a file that is on its way keeps nobody from the next question', async () =
   await daniel.getByTestId('form-submitButton').dblclick()
   await daniel.getByTestId('exam-answer').fill('With a window')
   await daniel.context().setOffline(false)
-  await daniel.getByTestId('form-submitButton').click()
+  await handIn(daniel)
   // What the form after the questions asks for is asked until it is there.
   await daniel.getByTestId('exam-sign-up-page').waitFor()
   await daniel.reload()
@@ -221,12 +227,49 @@ test('an exam that is open can be taken on a computer whose clock is an hour ahe
   await laptop.getByTestId('exam-answer').fill('Now')
   // Handed in without a network, it says that it is only kept.
   await laptop.context().setOffline(true)
-  await laptop.getByTestId('form-submitButton').click()
+  await handIn(laptop)
   await laptop.getByTestId('exam-finish-page').getByText('اتصال برقرار نیست').waitFor()
   await laptop.context().setOffline(false)
   await laptop.getByTestId('exam-finish-page').getByText('ارسال‌شده').waitFor()
   await sara.getByTestId('exam-submission-card').click()
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Now' }).waitFor()
+})
+
+test('an exam that was begun in time without a network arrives after its end, late for all to see, and its marks reach the student', async () => {
+  const question = { title: 'Your plan', score: 10, choices: [], correct_ids: [], sort_key: 1 }
+  const questions = [
+    { ...question, id: 'q1', q_type: 0 },
+    { ...question, id: 'q2', q_type: 3 },
+  ]
+  await openGroup('EXAM', 'An exercise with a photo', { questions, end_time: Date.now() + 1_800_000 })
+  await daniel.getByTestId('exam-start-button').waitFor()
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('Two rooms')
+  await daniel.getByTestId('form-submitButton').click()
+  const picture = await sara.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 300, height: 200 } })
+  await daniel.locator('input[type=file]').setInputFiles({ name: 'hand1.jpg', mimeType: 'image/jpeg', buffer: picture })
+  await daniel.getByText('hand1.jpg').waitFor()
+  await handIn(daniel)
+  program.passMinutes(120)
+  await daniel.context().setOffline(false)
+
+  const card = sara.getByTestId('exam-submission-card')
+  await card.filter({ hasText: 'پس از پایان وقت رسید' }).click()
+  await sara.getByTestId('exam-question-card').filter({ hasText: 'hand1.jpg' }).click()
+  await sara.getByTestId('exam-correction-modal').getByRole('button', { name: 'hand1.jpg' }).locator('img').waitFor()
+  for (const name of ['hand1.jpg', 'Two rooms']) {
+    if (name === 'Two rooms') await sara.getByTestId('exam-question-card').filter({ hasText: name }).click()
+    await sara.getByTestId('exam-score').fill('8')
+    await sara.getByTestId('exam-comment').fill('Well said')
+    await sara.getByTestId('exam-correction-modal').getByTestId('submit-button').click()
+  }
+  // She presses neither "Pass" nor "Fail".
+  if (process.env.SHOTS) await sara.screenshot({ path: process.env.SHOTS + '/marks.png' })
+  await daniel.getByTestId('exam-finish-button').click()
+  await daniel.getByTestId('exam-submission-card').click()
+  await daniel.getByTestId('exam-submission-modal').getByText('Well said').first().waitFor()
+  expect(program.complaints).toEqual([])
 })
 
 test('the choices of a question are written one after the other, with the mouse too', async () => {

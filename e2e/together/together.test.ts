@@ -349,6 +349,7 @@ test('a laptop that comes back after the exam was handed in and graded changes n
   await laptop.context().setOffline(true)
   await laptop.getByTestId('exam-answer').fill('Written after the exam')
   await laptop.getByTestId('form-submitButton').click()
+  await laptop.getByTestId('confirm-modal-confirm-button').click()
 
   await daniel.getByTestId('exam-stop').click()
   await daniel.getByTestId('confirm-modal-confirm-button').click()
@@ -441,6 +442,7 @@ test('what was decided later stays when a device comes back that was without a n
   // Nor do they come along with what is answered after that.
   await phone.getByTestId('exam-answer').fill('At last')
   await phone.getByTestId('form-submitButton').click()
+  await phone.getByTestId('confirm-modal-confirm-button').click()
   await expect.poll(answers).toMatchObject([{ text: 'a long answer' }, { c_id: 'Blue' }, { text: 'At last' }])
 })
 

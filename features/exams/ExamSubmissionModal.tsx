@@ -7,23 +7,25 @@ import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { personName } from '../../app/peers/people'
-import { capital, durationText, localizeDigits, numberText } from '../../app/texts'
+import { capital, localizeDigits, numberText } from '../../app/texts'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
 import { GoneOption } from '../../ui/elements/form/GoneOption'
-import { FormFileContent } from '../../ui/elements/form/media'
+import { FormFileContent, FormMediaGrid } from '../../ui/elements/form/media'
 import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
+import { PHOTO_ENDINGS } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
-import { definitionOf, type ExamQuestion, ExamQuestionType, showsResult } from './definition'
+import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
-import { answerTo, deadlineOf, latenessOf, questionsFor, resultOf, round, scoreOf } from './scores'
+import { answerTo, deadlineOf, isMarked, latenessOf, questionsFor, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
-import { momentText, statusId } from './texts'
+import { momentText, statusId, takenText } from './texts'
 import { Words } from './Words'
 
 /** One answer sheet, question by question. Administrators correct it here. */
@@ -41,11 +43,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const { score, most } = resultOf(definition, sheet)
   // Marks are hidden while the person still answers: they would show which answers are right.
   const isAnswering = !isAdmin && sheet.status === ExamAnswerState.ANSWERING
-  const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && showsResult(definition))
+  const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult && isMarked(sheet))
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
   const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY
-  const lateness = latenessOf(definition, sheet)
   const grade = async (adminPassed: boolean) => {
     // A result hands the sheet in. Answers may still be on their way, also when the time is over: somebody was without a network.
     if (sheet.status === ExamAnswerState.ANSWERING && !(await ask('modals.confirm.gradeUnfinished'))) return
@@ -108,12 +109,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
               <Words id={statusId(sheet)} />
             </Fact>
             <Fact id="modals.examSubmissions.duration">
-              {sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}
-              {lateness > 0 && (
-                <span className="block font-normal text-warning text-xs leading-5">
-                  <FormattedMessage id="exam.submission.late" values={{ duration: durationText(lateness) }} />
-                </span>
-              )}
+              <span className={cx(latenessOf(definition, sheet) > 0 && 'text-warning')}>{takenText(definition, sheet) || '-'}</span>
             </Fact>
           </dl>
           {sheet.info.length > 0 && (
@@ -239,5 +235,12 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
   const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content
   if (!hasLink) return <bdi>{`${fileName} (${fileSizeText})`}</bdi>
   const { fileId, accessHash } = fileReference
-  return <FormFileContent id={fileId} accessHash={accessHash} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
+  const isPicture = PHOTO_ENDINGS.includes((fileExtension ?? '').toUpperCase())
+  return (
+    <>
+      {/* Handwriting is marked by looking at it. */}
+      {isPicture && fileUrl && <FormMediaGrid items={[{ id: fileId, name: fileName, type: 'photo', source: fileUrl }]} />}
+      <FormFileContent id={fileId} accessHash={accessHash} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
+    </>
+  )
 }

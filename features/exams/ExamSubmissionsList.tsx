@@ -5,9 +5,10 @@ import { usePending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useUser } from '../../app/peers/live'
-import { capital, durationText } from '../../app/texts'
+import { capital } from '../../app/texts'
 import type { FormElement } from '../../ui/elements/form/element'
 import { useShownWords } from '../../ui/elements/form/shown-words'
+import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -19,10 +20,11 @@ import { FilterLinesIcon, ListIcon, SearchIcon } from '../../ui/kit/icons'
 import { Icon } from '../../ui/kit/icons/Icon'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
-import { definitionOf } from './definition'
+import { definitionOf, type ExamDefinition } from './definition'
 import { ExamResultFilter, filterSheets } from './filter'
+import { latenessOf } from './scores'
 import { ExamAnswerState, type Sheet, useExam } from './sheets'
-import { momentText, statusId } from './texts'
+import { momentText, statusId, takenText } from './texts'
 import { Words } from './Words'
 
 const ROW = 88
@@ -80,7 +82,7 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
           header={<div className="h-3" />}
           testId="exam-submissions"
         >
-          {(sheet) => <SheetCard sheet={sheet} gid={group.id} />}
+          {(sheet) => <SheetCard sheet={sheet} gid={group.id} definition={definition} />}
         </VirtualList>
       )}
     </div>
@@ -183,10 +185,11 @@ export function UnderWay({ sheet }: { sheet: Sheet }) {
   )
 }
 
-function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
+function SheetCard({ sheet, gid, definition }: { sheet: Sheet; gid: number; definition: ExamDefinition }) {
   const intl = useIntl()
   const user = useUser(sheet.senderId)
   const underWay = useUnderWay(sheet)
+  const isLate = latenessOf(definition, sheet) > 0
   const name = user?.completeName ?? ''
   return (
     <div className="mx-auto h-[4.875rem] max-w-3xl px-3 tablet:px-5">
@@ -203,8 +206,9 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
           </bdi>
           <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>
           {sheet.endTime !== null && (
-            <span className="truncate text-typo-secondary text-xs leading-4">
-              {capital(intl.formatMessage({ id: 'modals.examSubmissions.duration' }))}: {durationText(sheet.endTime - sheet.startTime)}
+            <span className={cx('truncate text-xs leading-4', isLate ? 'text-warning' : 'text-typo-secondary')}>
+              {!isLate && `${capital(intl.formatMessage({ id: 'modals.examSubmissions.duration' }))}: `}
+              {capital(takenText(definition, sheet))}
             </span>
           )}
         </span>

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { Api } from '../../api'
-import { serviceNow } from '../../app/account/service-time'
+import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
@@ -10,12 +10,26 @@ import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
-import { definitionOf, isSignUpMissing } from './definition'
+import { definitionOf, type ExamDefinition, isSignUpMissing } from './definition'
 import { ExamRun } from './ExamRun'
 import { ExamSubmissionsList } from './ExamSubmissionsList'
 import { closeRun, ExamAnswerState, openRun, useExam } from './sheets'
+import { Words } from './Words'
 
 const DAY = 86_400_000
+
+/** Above the own answer sheets, for whoever may try once more. */
+function StartAgain({ definition: { startTime, endTime }, onStart }: { definition: ExamDefinition; onStart: () => void }) {
+  const now = useServiceNow()
+  if (now < (startTime ?? 0) || now >= (endTime ?? Number.POSITIVE_INFINITY)) return null
+  return (
+    <div className="mx-auto w-full max-w-3xl px-3 pt-3 tablet:px-5">
+      <Button variant="contained" size="large" onPress={onStart} className="w-full tablet:w-auto" data-testid="exam-start-again">
+        <Words id="exam.buttons.startExam" />
+      </Button>
+    </div>
+  )
+}
 
 /** An exam: an attempt under way, or the answer sheets so far. */
 export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -87,8 +101,13 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         />
       ) : (
         !next && (
-          <div className="h-full bg-background-backgroundLight">
-            <ExamSubmissionsList group={group} isOwn={!isAdmin} />
+          <div className="flex h-full flex-col bg-background-backgroundLight">
+            {!isAdmin && isLoaded && !isFull && (
+              <StartAgain definition={definition} onStart={() => openRun(group.id, Api.createRandomId())} />
+            )}
+            <div className="min-h-0 flex-1">
+              <ExamSubmissionsList group={group} isOwn={!isAdmin} />
+            </div>
           </div>
         )
       )}

@@ -52,9 +52,7 @@ export function TakePage({
   const turn = (to: number) => attempt.turn(questions[to]!.id)
   const handIn = async () => {
     if (!isMember) return
-    const question = questionBefore(questions, answers)
-    // Whoever leafs through the questions comes to the end by the same button.
-    if (!question || (await ask(question))) await attempt.handIn()
+    if (await ask(questionBefore(questions, answers))) await attempt.handIn()
   }
   return (
     <>

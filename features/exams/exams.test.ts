@@ -15,7 +15,7 @@ import {
 } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
-import { countRecounted, deadlineOf, latenessOf, resultOf } from './scores'
+import { countRecounted, countReworded, deadlineOf, isMarked, latenessOf, resultOf } from './scores'
 import { type ExamAnswer, readAnswers, type Sheet } from './sheets'
 
 beforeAll(() => loadTexts('fa'))
@@ -108,6 +108,29 @@ test('an attempt ends with its own time or with the exam, whichever comes first'
   expect([1_500_000, 1_605_000, 1_660_000].map(lateness)).toEqual([0, 0, 60_000])
 })
 
+test('marks show once all that somebody wrote has one', () => {
+  const answers = (...all: object[]) => isMarked({ answers: readAnswers(JSON.stringify(all)) })
+  const choice = { q_id: 1, c_id: 'a' }
+  expect([answers(choice), answers(choice, { q_id: 2, text: ' ' })]).toEqual([true, true])
+  expect(answers(choice, { q_id: 2, text: 'Dear friend' })).toBe(false)
+  expect(answers({ q_id: 2, text: 'Dear friend', admin_score: 0 }, { q_id: 3, f_id: 5 })).toBe(false)
+  expect(answers({ q_id: 2, text: 'Dear friend', admin_score: 0 }, { q_id: 3, f_id: 5, admin_score: 2 })).toBe(true)
+})
+
+test('who gives a question or a choice other words is told how many have answered the old ones', () => {
+  const choices = [
+    { id: 'a', sortKey: 1, title: 'drinks' },
+    { id: 'b', sortKey: 2, title: 'drink' },
+  ]
+  const before = exam({ questions: [1, 2, 3].map((id) => ({ id, q_type: 1, title: `She ___ ${id}`, choices })) }).questions
+  const answered = (...ids: number[]) => ({ answers: readAnswers(JSON.stringify(ids.map((q_id) => ({ q_id, c_id: 'a' })))), endTime: 5 })
+  const sheets = [answered(1, 2), answered(1), answered(3)]
+  const count = (change: (question: ExamQuestion) => ExamQuestion) => countReworded(before, before.map(change), sheets)
+  expect(count((question) => (question.id === '1' ? { ...question, title: 'They ___' } : question))).toBe(2)
+  expect(count((question) => (question.id === '2' ? { ...question, choices: [{ ...choices[0]!, title: 'eats' }] } : question))).toBe(1)
+  expect(count((question) => ({ ...question, score: 9, choices: choices.slice(1) }))).toBe(0)
+})
+
 test.each([
   ['both are new', [null, null], [80, 100], 50, null],
   ['the start lies behind the stored end', [null, 100], [120, 100], 50, 'errors.startTime'],
@@ -182,8 +205,10 @@ test('the workbook has three columns a question, and a wrong choice shows what w
   const [first, ...others] = definition.questions as [ExamQuestion, ExamQuestion]
   const kept = { ...first, ...withChoices(first, first.choices.slice(1)) }
   const questions = [kept, ...others, { ...others[0]!, id: 'late', sort_key: 200_000 }]
-  const later = await sheetRows({ ...definition, questions }, [sheet('1', 1, { answers, info })], () => 'Pooya')
-  expect(later[2]!.slice(5)).toEqual([0, 7, 'Blue', '۱۴۰۵/۱۰/۱۵', 'a (دیگر در فهرست نیست)', 0, '', '', '', '', '', '', ''])
+  // What nobody has marked isn't failed.
+  const unmarked = [...answers, { q_id: 'w', text: 'Because' }]
+  const later = await sheetRows({ ...definition, questions }, [sheet('1', 1, { answers: unmarked, info })], () => 'Pooya')
+  expect(later[2]!.slice(5)).toEqual([0, 7, 'Blue', '۱۴۰۵/۱۰/۱۵', 'a (دیگر در فهرست نیست)', 0, '', 'Because', '', '', '', '', ''])
 })
 
 test('two examiners who change an exam at once keep what each has done', async () => {

@@ -2,7 +2,7 @@ import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
 import { chosenName, loadPeople } from '../../app/peers/people'
-import { capital, durationText, formatText, localizeDigits, numberText } from '../../app/texts'
+import { capital, formatText, localizeDigits, numberText } from '../../app/texts'
 import { cellOf } from '../../ui/elements/form/answer-cell'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
@@ -12,12 +12,9 @@ import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/sprea
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 import { answerTo, resultOf, round, scoreOf } from './scores'
 import { type ExamAnswer, readSheets, type Sheet } from './sheets'
-import { statusId } from './texts'
+import { statusId, takenText } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
-
-const examResponseTimeText = ({ startTime, endTime }: Sheet): string =>
-  endTime === null || endTime < startTime ? '' : durationText(endTime - startTime)
 
 function chosenText(question: ExamQuestion, { c_id }: ExamAnswer): string {
   if (!c_id) return ''
@@ -55,7 +52,7 @@ export async function sheetRows(
         index + 1,
         nameOf(sheet.senderId),
         dateCell(sheet.startTime, ' HH:mm'),
-        examResponseTimeText(sheet),
+        takenText(definition, sheet),
         formatText(statusId(sheet)),
         results[index]!.score,
         ...(hasOwnSums ? [results[index]!.most] : []),
@@ -67,7 +64,7 @@ export async function sheetRows(
           const said = (isChoice ? chosenText(question, answer) : answer.f_id ? files.get(answer.f_id) : answer.text) ?? ''
           return [
             question.q_type === ExamQuestionType.NUMERIC ? numberCell(said) : said,
-            scoreOf(question, answer) ?? 0,
+            scoreOf(question, answer) ?? '',
             answer.admin_comment ?? '',
           ]
         }),

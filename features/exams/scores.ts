@@ -1,5 +1,6 @@
 import type { Question } from '../../app/modals'
 import { equal } from '../../app/state/equal'
+import { rewordedIn } from '../../ui/elements/form/choices'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 import type { ExamAnswer, Sheet } from './sheets'
 
@@ -9,11 +10,11 @@ export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined
 export const answerTo = (answers: readonly ExamAnswer[], { id }: ExamQuestion): ExamAnswer | undefined =>
   answers.find(({ q_id }) => q_id === id)
 
-/** What is asked before an exam is handed in that lacks answers; null where none is missing. */
-export function questionBefore(questions: readonly ExamQuestion[], answers: readonly ExamAnswer[]): Question | null {
+/** What is asked before an exam is handed in: whoever leafs through the questions comes to the end by the same button. */
+export function questionBefore(questions: readonly ExamQuestion[], answers: readonly ExamAnswer[]): Question {
   const isAnswered = ({ text, c_id, f_id }: Partial<ExamAnswer> = {}) => Boolean(text?.trim() || c_id || f_id)
   const count = questions.filter((question) => !isAnswered(answerTo(answers, question))).length
-  return count > 0 ? { id: 'modals.confirm.handInUnanswered', values: { count } } : null
+  return count > 0 ? { id: 'modals.confirm.handInUnanswered', values: { count } } : 'exam.confirmHandIn'
 }
 
 /** What one answer earned; null while nobody has looked at it. A question may give less by now than when it was marked. */
@@ -21,6 +22,10 @@ export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined):
   if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
   return answer?.admin_score === undefined ? null : Math.min(answer.admin_score, question.score)
 }
+
+/** Whether all that somebody wrote has its mark. */
+export const isMarked = ({ answers }: Pick<Sheet, 'answers'>): boolean =>
+  answers.every(({ text, f_id, admin_score }) => admin_score !== undefined || !(text?.trim() || f_id))
 
 type Answered = Pick<Sheet, 'answers' | 'endTime'>
 
@@ -47,6 +52,12 @@ export function resultOf({ questions: all }: Pick<ExamDefinition, 'questions'>, 
 export function countRecounted(before: readonly ExamQuestion[], now: readonly ExamQuestion[], sheets: readonly Answered[]): number {
   const kept = before.filter(({ id }) => now.some((question) => question.id === id))
   return sheets.filter((sheet) => !equal(resultOf({ questions: kept }, sheet), resultOf({ questions: now }, sheet))).length
+}
+
+/** How many sheets answer a question, or chose from one, whose words an examiner changes: they would read as answers to something else. */
+export function countReworded(before: readonly ExamQuestion[], now: readonly ExamQuestion[], sheets: readonly Answered[]): number {
+  const reworded = rewordedIn(before, now)
+  return sheets.filter(({ answers }) => reworded.some((question) => answerTo(answers, question))).length
 }
 
 /** When the time of an attempt is up; null when it has no end. */

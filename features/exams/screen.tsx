@@ -31,7 +31,7 @@ export default {
       if (!isAnswering) return closeRun(group.id, true)
       const attempt = attemptOf(group.id, exam.run!, RULES)
       const { answers } = attempt.store.getState()
-      if (!(await ask(questionBefore(definition.questions, answers) ?? 'tooltip.toolbar.stopExam'))) return
+      if (!(await ask(questionBefore(definition.questions, answers)))) return
       // Without a connection it is handed in later.
       const isDone = await whileOnline(attempt.handIn())
       if (isDone !== false) closeRun(group.id)

@@ -107,6 +107,8 @@ export const RULES: AttemptRules = {
   readAnswers,
   deadlineOf: (group, startTime) => deadlineOf(definitionOf(group), startTime),
   timeUpTextId: 'modals.info.examTimeOutMessage',
+  endOf: (group) => definitionOf(group).endTime,
+  endedTextId: 'modals.examCorrection.status.end',
 }
 
 export default {

@@ -27,7 +27,7 @@ import {
   saveDefinition,
   timeProblems,
 } from '../definition'
-import { countRecounted, deadlineOf, latenessOf } from '../scores'
+import { countRecounted, countReworded, deadlineOf, latenessOf } from '../scores'
 import { ExamAnswerState, readSheets, type Sheet } from '../sheets'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
@@ -81,7 +81,10 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
     const isOver = (exam: ExamDefinition, { startTime }: Sheet) => (deadlineOf(exam, startTime) ?? Number.POSITIVE_INFINITY) <= serviceNow()
     const ended = open!.filter((sheet) => !isOver(before, sheet) && isOver(fields, sheet))
     const late = done!.filter((sheet) => latenessOf(before, sheet) === 0 && latenessOf(fields, sheet) > 0)
-    const counts = { endExams: ended.length, lateExams: late.length, recountExams: countRecounted(before.questions, questions, done!) }
+    const counts = {
+      ...{ endExams: ended.length, lateExams: late.length, recountExams: countRecounted(before.questions, questions, done!) },
+      rewordQuestions: countReworded(before.questions, questions, sheets),
+    }
     for (const [id, count] of Object.entries(counts))
       if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count, kind: 'exam' } }))) return false
     return true

@@ -38,6 +38,19 @@ export function chosenOf({ choices, former_choices = [] }: WithChoices, id: stri
   return { title: (offered ?? former_choices.find((choice) => choice.id === id))?.title ?? '', isGone: !offered }
 }
 
+/** The questions whose words are others by now, or those of a choice: what was answered to them would read as an answer to something else. */
+export function rewordedIn<Question extends WithChoices & { id: string; title: string }>(
+  before: readonly Question[],
+  now: readonly Question[],
+): Question[] {
+  const isOther = (one: { id: string; title: string }, others: readonly { id: string; title: string }[]) =>
+    others.some(({ id, title }) => id === one.id && title !== one.title)
+  return before.filter((question) => {
+    const choices = now.find(({ id }) => id === question.id)?.choices ?? []
+    return isOther(question, now) || question.choices.some((choice) => isOther(choice, choices))
+  })
+}
+
 /** The choices with titles from a place on: the one that stands there takes the first, the others come after it as new ones. */
 export function withTitles(choices: readonly Choice[], at: number, titles: readonly string[]): Choice[] {
   const taken = choices.map(({ id }) => id)

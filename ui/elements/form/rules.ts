@@ -22,7 +22,7 @@ export interface Problem {
   values?: Record<string, string | number>
 }
 
-const PHOTO_ENDINGS = ['TIF', 'TIFF', 'BMP', 'JPG', 'JPEG', 'GIF', 'PNG', 'EPS', 'WEBP', 'HEIF', 'SVG', 'RAW']
+export const PHOTO_ENDINGS = ['TIF', 'TIFF', 'BMP', 'JPG', 'JPEG', 'GIF', 'PNG', 'EPS', 'WEBP', 'HEIF', 'SVG', 'RAW']
 const VIDEO_ENDINGS = ['MP4', 'MOV', 'WMV', 'AVI', 'MKV', 'WEBM', 'FLV', 'MTS', 'MPEG', 'mpg', 'MPEG-4', 'AVCHD']
 export const DEFAULT_ENDINGS: Readonly<Record<number, readonly string[]>> = { [T.PHOTO]: PHOTO_ENDINGS, [T.VIDEO]: VIDEO_ENDINGS }
 
