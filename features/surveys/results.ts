@@ -1,6 +1,7 @@
+import { isAnswering, startOf } from '../../app/features/attempts'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { type Question, QuestionType as T } from './definition'
-import { readAnswers, type Sheet } from './sheets'
+import { type Answer, readAnswers, type Sheet } from './sheets'
 
 export interface Bar {
   /** What was answered: stars, a choice's id, or "true" and "false". */
@@ -24,9 +25,20 @@ export interface Result {
 
 const STARS = ['5', '4', '3', '2', '1']
 
-/** What all sheets say to one question. */
+/** The last answer of each person: whoever takes part again corrects himself, and has no second vote. */
+function answersOf({ id }: Question, sheets: readonly Sheet[]): Answer[] {
+  // Answers are saved while somebody still looks on, so an open sheet replaces none that was sent.
+  const inOrder = [...sheets].sort((one, other) => Number(isAnswering(other)) - Number(isAnswering(one)) || startOf(one) - startOf(other))
+  const answers = inOrder.flatMap((sheet): [number, Answer][] => {
+    const answer = readAnswers(sheet.answers)[id]
+    return answer ? [[sheet.senderId, answer]] : []
+  })
+  return [...new Map(answers).values()]
+}
+
+/** What all participants say to one question. */
 export function resultOf(question: Question, sheets: readonly Sheet[], yesNo: { yes: string; no: string }): Result {
-  const answers = sheets.flatMap((sheet) => readAnswers(sheet.answers)[question.id] ?? [])
+  const answers = answersOf(question, sheets)
   if (question.q_type === T.EXPLANATION) {
     const texts = answers.flatMap(({ text }) => (text?.trim() ? [text] : []))
     return { count: texts.length, bars: [], texts, average: null }

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
-import { whileOnline } from '../../app/account/online'
+import { useOnline, whileOnline } from '../../app/account/online'
 import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import type { Attempt } from '../../app/features/attempt'
 import { attemptOf, isAnswering } from '../../app/features/attempts'
@@ -41,6 +41,9 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const sheet = all?.find(({ rid }) => rid === run)
   const unfinished = all?.find((one) => one.senderId === Api.getUid() && isAnswering(one))
 
+  // What is begun in time and sent after the end isn't taken: it would change the result, and nobody would see it.
+  const isOnline = useOnline()
+  const mayStart = isOnline || survey.end_time === null || unfinished !== undefined
   const begin = () => {
     setStarting(false)
     if (unfinished) return setRun(unfinished.rid)
@@ -97,7 +100,15 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           isSecondPress={isSecondPress}
         />
       )
-    if (isStarting) return <PageView page={survey.start_page} action={text('survey.begin')} onPress={() => !isSecondPress() && begin()} />
+    if (isStarting)
+      return (
+        <PageView
+          page={survey.start_page}
+          action={text('survey.begin')}
+          disabled={!mayStart}
+          onPress={() => !isSecondPress() && mayStart && begin()}
+        />
+      )
     if (sheet && hasContent(survey.finish_page))
       return (
         <PageView
@@ -115,6 +126,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         hasUnfinished={unfinished !== undefined}
         hasAnswered={all.some((one) => one.senderId === Api.getUid() && !isAnswering(one))}
         isBusy={run !== null && !sheet}
+        mayStart={mayStart}
         mayTakePart={!isGuest && (isAdmin || survey.disabled)}
         onStart={() => {
           if (isSecondPress()) return
@@ -141,6 +153,7 @@ function Home({
   hasUnfinished,
   hasAnswered,
   isBusy,
+  mayStart,
   mayTakePart,
   onStart,
 }: {
@@ -151,6 +164,8 @@ function Home({
   hasUnfinished: boolean
   hasAnswered: boolean
   isBusy: boolean
+  /** False while there is no connection, where that is needed. */
+  mayStart: boolean
   mayTakePart: boolean
   onStart: () => void
 }) {
@@ -202,13 +217,23 @@ function Home({
           variant="contained"
           size="large"
           rounded="999px"
-          disabled={isFull}
+          disabled={isFull || !mayStart}
           isBusy={isBusy}
           onPress={onStart}
           className="min-w-40"
           data-testid="survey-start"
         >
-          {text(isFull ? 'survey.exceeded' : hasUnfinished ? 'survey.resume' : 'survey.start')}
+          {text(
+            isFull
+              ? 'survey.exceeded'
+              : !mayStart
+                ? 'common.offline'
+                : hasUnfinished
+                  ? 'survey.resume'
+                  : hasAnswered
+                    ? 'survey.answerAgain'
+                    : 'survey.start',
+          )}
         </Button>
       ) : (
         <p className="text-center text-error text-sm">{text(`survey.${opening}`)}</p>

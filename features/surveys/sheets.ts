@@ -64,6 +64,8 @@ export const RULES: AttemptRules = {
   readAnswers: (stored) => Object.entries(readAnswers(stored)).map(([q_id, answer]) => ({ q_id, ...answer })),
   deadlineOf: (group, startTime) => deadlineOf(readSurvey(setting(group, 'meta-schema')), startTime),
   timeUpTextId: 'survey.timeout',
+  endOf: (group) => readSurvey(setting(group, 'meta-schema')).end_time,
+  endedTextId: 'survey.isOver',
 }
 
 /** What somebody has answered, each with its question. */

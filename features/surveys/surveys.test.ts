@@ -6,7 +6,10 @@ import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
 import { countEnded, RULES, readAnswers, type Sheet } from './sheets'
 
-const sheet = (answers: object[]) => ({ answers: JSON.stringify(answers) }) as Sheet
+let lastSender = 0
+/** By another person each, unless it says who. */
+const sheet = (answers: object[], more: Partial<Sheet> = {}) =>
+  ({ answers: JSON.stringify(answers), senderId: ++lastSender, status: 1, ...more }) as Sheet
 const question = (q_type: number, choices: string[] = []) =>
   ({ id: 'q1', q_type, choices: choices.map((id) => ({ id, title: id.toUpperCase() })) }) as unknown as Question
 const yesNo = { yes: 'Yes', no: 'No' }
@@ -48,6 +51,15 @@ test('results count what was answered, also with choices that are gone', () => {
   ])
   const stars = [sheet([{ q_id: 'q1', rate: '5.0' }]), sheet([{ q_id: 'q1', rate: '2.0' }]), sheet([{ q_id: 'q1', rate: '0.0' }])]
   expect(resultOf(question(0), stars, yesNo)).toMatchObject({ count: 2, average: 3.5 })
+})
+
+test('each person has one vote, the last that was sent', () => {
+  const vote = (senderId: number, is_yes: boolean, start_time: string, status = 1) =>
+    sheet([{ q_id: 'q1', is_yes: `${is_yes}` }], { senderId, start_time, status })
+  // The first one corrected herself, and then only looked on. The last one hasn't finished yet.
+  const sheets = [vote(1, true, '20'), vote(1, false, '10'), vote(1, false, '30', 0), vote(2, true, '5'), vote(3, false, '5', 0)]
+  const { count, bars } = resultOf(question(2), sheets, yesNo)
+  expect([count, ...bars.map((bar) => bar.count)]).toEqual([3, 2, 1])
 })
 
 test('a survey that was never saved has no questions, and members may take part', () => {

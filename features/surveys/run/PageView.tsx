@@ -6,12 +6,22 @@ import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import type { SurveyPage } from '../definition'
 
 /** What the survey says before its first question or after its last. */
-export function PageView({ page, action, isBusy, onPress }: { page: SurveyPage; action: string; isBusy?: boolean; onPress: () => void }) {
+export function PageView({
+  page,
+  action,
+  disabled,
+  onPress,
+}: {
+  page: SurveyPage
+  action: string
+  disabled?: boolean
+  onPress: () => void
+}) {
   return (
     <div className="m-auto flex w-full max-w-xl flex-col items-center gap-6 px-6 py-10 text-center">
       {page.f_id && <PagePicture rid={page.f_id} />}
       {page.desc && <MessageText text={page.desc} className="text-base text-typo-primary leading-7" />}
-      <Button variant="contained" size="large" isBusy={isBusy ?? false} onPress={onPress} autoFocus data-testid="survey-page-next">
+      <Button variant="contained" size="large" disabled={disabled} onPress={onPress} autoFocus data-testid="survey-page-next">
         {action}
       </Button>
     </div>

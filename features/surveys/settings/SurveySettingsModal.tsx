@@ -7,6 +7,7 @@ import { whenUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { rewordedIn } from '../../../ui/elements/form/choices'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useChanges } from '../../../ui/elements/use-changes'
 import { useSaving } from '../../../ui/elements/use-saving'
@@ -20,7 +21,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { SURVEY, type Survey, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
-import { countEnded, type Sheet } from '../sheets'
+import { countEnded, readAnswers, type Sheet } from '../sheets'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
 
@@ -54,13 +55,19 @@ export default function SurveySettingsModal({ isOpen, onClose, gid, isNew = fals
     const picture = pictures[name]
     return picture ? { ...fields[name], f_id: await sendAnswerFile(place, picture) } : fields[name]
   }
-  /** Asks about those who are still answering. */
+  /** Asks about those who are still answering, and about answers to other words. */
   const isMeant = async (): Promise<boolean> => {
-    if (fields.duration_limit === stored.duration_limit) return true
+    const reworded = rewordedIn(stored.questions, fields.questions)
+    if (fields.duration_limit === stored.duration_limit && reworded.length === 0) return true
     await whenUpToDate(place.peer)
     const all = (await readFeature<{ submission: readonly Sheet[] }>(gid))?.submission ?? []
-    const count = countEnded(stored, fields, all, serviceNow())
-    return count === 0 || ask({ id: 'modals.confirm.endExams', values: { count, kind: 'survey' } })
+    const counts = {
+      endExams: countEnded(stored, fields, all, serviceNow()),
+      rewordQuestions: all.filter(({ answers }) => reworded.some(({ id }) => id in readAnswers(answers))).length,
+    }
+    for (const [id, count] of Object.entries(counts))
+      if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count, kind: 'survey' } }))) return false
+    return true
   }
   const saveAll = async () => {
     if (!hasAny) return
