@@ -27,7 +27,7 @@ export function ItemEditor({
   items,
   texts,
   canDelete,
-  isReadOnly = false,
+  viewedAs,
   what,
   hasChanges,
   onSubmit,
@@ -43,8 +43,8 @@ export function ItemEditor({
   /** The message ids "….modalTitle.add" and "….modalTitle.update" name the dialog. */
   texts: string
   canDelete?: boolean
-  /** Somebody else's item, which can only be looked at. */
-  isReadOnly?: boolean
+  /** The title where somebody else's item can only be looked at. */
+  viewedAs?: string | false
   /** Its words, for the question before it is deleted. */
   what?: string | undefined
   hasChanges: boolean
@@ -68,12 +68,12 @@ export function ItemEditor({
       onClose={onClose}
       hasChanges={hasChanges}
       width="xs"
-      titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
-      onSubmit={isMember && !isReadOnly ? onSubmit : undefined}
+      titleFormattedMessageId={viewedAs || `${texts}.modalTitle.${rid ? 'update' : 'add'}`}
+      onSubmit={isMember && !viewedAs ? onSubmit : undefined}
       testId={testId}
       foot={
         isMember &&
-        !isReadOnly && (
+        !viewedAs && (
           <>
             {rid && canDelete && (
               <Button color="error" className="me-auto" onPress={() => void remove()} data-testid={`${testId}-delete`}>

@@ -26,7 +26,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
   const [openedAt] = useState(serviceNow)
   const tracks = work.use(peer)?.time_track
   const track = itemOf(tracks, rid)
-  const isReadOnly = !isOwn(track, useGroup(peer.id))
+  const group = useGroup(peer.id)
   const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
   const before = useBefore(track, hasChanges)
   const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
@@ -42,7 +42,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
       {...{ isOpen, onClose, peer, rid, hasChanges }}
       items={tracks}
       texts={TEXTS}
-      isReadOnly={isReadOnly}
+      viewedAs={!isOwn(track, group) && `${TEXTS}.timeTrack`}
       onSubmit={() => {
         const { start_date, end_date, ...others } = isRight ? trackOf(fields) : {}
         submit(

@@ -32,7 +32,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
       items={payments}
       texts={TEXTS}
       canDelete
-      isReadOnly={disabled}
+      viewedAs={disabled && 'contentTypes.transaction'}
       what={payment && paymentText(payment)}
       onSubmit={() => submit(fields.amount !== '', fields, changes, { title: payment?.title, ...seen })}
       testId="workgroup-transaction"

@@ -8,7 +8,7 @@ import { itemOf } from '../../../../app/messages/item'
 import type { UiMessage } from '../../../../app/messages/message'
 import { setting } from '../../../../app/peers/group'
 import { isGroupPeer } from '../../../../app/peers/peer'
-import { capital, dayHere, durationText, isKeptDay, numberText, percentText } from '../../../../app/texts'
+import { capital, dateText, dayHere, durationText, isKeptDay, numberText, percentText } from '../../../../app/texts'
 import { readElements } from '../../../elements/form/element'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
@@ -22,7 +22,7 @@ import { ItemHead } from './Task'
 /** Activity is kept in one calendar, whatever the language of the page. */
 const DAY = { year: 'numeric', month: 'numeric', day: 'numeric' } as const
 const [DATE, MOMENT] = [DAY, { ...DAY, hour: '2-digit', minute: '2-digit' } as const].map((parts) => new Intl.DateTimeFormat('fa', parts))
-const dateText = (time: number): string => (isKeptDay(time) ? DATE : MOMENT)!.format(dayHere(time))
+const keptText = (time: number): string => (isKeptDay(time) ? DATE : MOMENT)!.format(dayHere(time))
 
 /** What an item without a name is called. */
 const KIND_IDS: Readonly<Record<string, string>> = {
@@ -85,6 +85,8 @@ function Value({ change, of }: { change: ItemChange; of: 'before' | 'after' }) {
     case 'names':
       return change[of]!.map((rid) => <ItemName key={rid} rid={rid} />)
     case 'date':
+      return <bdi>{keptText(change[of]!)}</bdi>
+    case 'time':
       return <bdi>{dateText(change[of]!)}</bdi>
     case 'text':
       return (

@@ -21,7 +21,10 @@ interface Kinds {
   minutes: string
   /** One of a few, by the id of its name. */
   choice: string
+  /** In the one calendar in which tasks are kept. */
   date: number
+  /** In the calendar of the page, as on the item's own card. */
+  time: number
   people: readonly number[]
   /** Items and files, which are shown by their names. */
   names: readonly string[]
@@ -87,15 +90,15 @@ const FIELDS: Readonly<Record<string, readonly Field[]>> = {
     ['amount', 'number', 'modals.transaction.amount'],
     ['type', 'choice', 'modals.workgroup.workgroupTransactionAddOrUpdate.type', { IN: 'finance.income', OUT: 'finance.expense' }],
     ['title', 'text', 'modals.transaction.description'],
-    ['transaction_date', 'date', 'modals.transaction.date'],
+    ['transaction_date', 'time', 'modals.transaction.date'],
     ['member_user_ids', 'people', 'modals.transaction.assignee'],
     ['source_id', 'names', 'modals.transaction.source'],
     ['category_id', 'names', 'modals.transaction.category'],
     ['tag_ids', 'names', 'modals.transaction.tags'],
   ],
   time_track: [
-    ['start_date', 'date', `${TIME_TRACK}.entranceTime`],
-    ['end_date', 'date', `${TIME_TRACK}.leavingTime`],
+    ['start_date', 'time', `${TIME_TRACK}.entranceTime`],
+    ['end_date', 'time', `${TIME_TRACK}.leavingTime`],
     ['miscellaneous_duration', 'minutes', `${TIME_TRACK}.miscellaneous`],
     ['description', 'text', `${TIME_TRACK}.description`],
   ],
@@ -157,6 +160,7 @@ function readValue(kind: Kind, value: unknown, choices?: Field[3]): Kinds[Kind] 
       return items.length > 0 ? items : null
     }
     case 'date':
+    case 'time':
       return numberOf(value) || null
     case 'choice':
       return choices?.[typeof value === 'boolean' ? `${value}` : line] ?? null
