@@ -13,10 +13,9 @@ import type { Service } from './service'
  * them stay, as the tasks of a list do. So do the files in a task's fields, which its copies name, too.
  */
 export function goingWith(service: Service, group: GroupRow, deleted: readonly MessageRow[]): MessageRow[] {
-  const named = new Set(deleted.map(({ rid }) => rid))
   const items = deleted.filter(({ content }) => isWork(group, readContent(content), undefined, undefined))
   const isShared = ({ ext }: MessageRow) => group.type === 'PROJECT' && isFileOfAnswer(readMap(ext))
-  const below = items.flatMap((item) => branchOf(service, item, true)).filter((row) => !named.has(row.rid) && !isShared(row))
+  const below = items.flatMap((item) => branchOf(service, item, true).filter((row) => row.rid !== item.rid && !isShared(row)))
   return [...new Map(below.map((row) => [row.rid, row])).values()]
 }
 

@@ -657,6 +657,8 @@ describe('single fields', () => {
     const { history } = people.A!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 9, parentIds: [rid] }))
     const notes = history.map(({ message, senderUid }) => [senderUid, message.$ === 'ServiceMessage' && message.ext?.$])
     expect(notes).toEqual([[m.id, 'ServiceExAct']])
+    // Nor can he take it away.
+    expect(isDone(() => m.call(rpc.DeleteMessage({ peer, rids: [history[0]!.rid] })))).toBe(false)
   })
 
   test('a greeting does not turn into a lesson', () => {

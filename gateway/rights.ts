@@ -452,6 +452,8 @@ function isSettled(service: Service, place: Place, { chat, rid, parent, ext }: M
 export function mayRemove(service: Service, place: Place, row: MessageRow, isArchiving = false): boolean {
   const { asked, rights } = askedOn(service, place, row)
   if (admins(asked)) return true
+  // Who has changed what in an item stands there as long as the item does.
+  if (row.kind === 'service' && row.parent !== null) return false
   const { change, remove = change, archive = remove } = rights
   return row.kind === 'json'
     ? !place.member.is_guest && (isArchiving ? archive : remove)(asked)
@@ -474,16 +476,14 @@ export function admitChange(service: Service, place: Place, row: MessageRow, aft
   return settled(rights, asked, after, before, isBlind)
 }
 
-/** By these people are paid and judged. */
-const RECORDED = ['task', 'transaction', 'time_track']
-
 /**
- * Nobody changes what another person has entered there without a note of it, whatever his program asks for. Places among others aside: whoever
- * moves one card moves its neighbours.
+ * By these items people are paid and judged, so nobody changes them without a note of it, whatever his program asks for: a task that another
+ * person has written, money and working hours also where they are his own. Places among others aside: whoever moves one card moves its
+ * neighbours.
  */
 export function isOnRecord(row: MessageRow, user: number, before: MessageContentUnion, after: MessageContentUnion): boolean {
-  if (row.sender === user || !RECORDED.includes(row.data_type ?? '') || before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage')
-    return false
+  const isRecorded = row.data_type === 'task' ? row.sender !== user : ['transaction', 'time_track'].includes(row.data_type ?? '')
+  if (!isRecorded || before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return false
   const [was = {}, is = {}] = [before, after].map((content) => itemIn(content).data)
   return Object.keys({ ...was, ...is }).some((name) => ![...MOVED, EDIT].includes(name) && !isSame(was[name], is[name]))
 }

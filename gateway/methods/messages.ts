@@ -286,10 +286,13 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
   const named = visibles(context, chat, request.rids)
   if (named.length === 0) return Seq(positionOf(service, me))
   const place = placeIn(chat)
-  if (place && !named.every((row) => mayRemove(service, place, row))) refuse('NO_PERMISSION')
+  const going = chat.group ? goingWith(service, chat.group, named) : []
+  const goesAnyway = new Set(going.map(({ rid }) => rid))
+  if (place && !named.every((row) => goesAnyway.has(row.rid) || mayRemove(service, place, row))) refuse('NO_PERMISSION')
 
   const isForAll = (row: MessageRow) => chat.group !== undefined || (row.sender === me && request.revoke === true)
-  const below = chat.group ? goingWith(service, chat.group, named) : []
+  const known = new Set(named.map(({ rid }) => rid))
+  const below = going.filter(({ rid }) => !known.has(rid))
   const rows = [...named, ...below]
   for (const row of rows) {
     if (isForAll(row)) markDeleted(service, row)

@@ -16,7 +16,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
 import { answered, formatText } from '../../../app/texts'
 import { plainAnswer } from '../../../ui/elements/form/answer-words'
-import { type Cell, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
+import { type Cell, type FormElement, FormFieldType, toStoredValue } from '../../../ui/elements/form/element'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
 
@@ -101,11 +101,12 @@ function tellSender({ peer, elements, edited }: FilledForm, to: readonly Cell[],
   if (!edited || edited.senderId === Api.getUid() || !isRead) return
   const hidden = answersForAdmins(elements)
   const lines = elements.flatMap((element) => {
-    const { tag, title = '' } = element
+    const { tag, type, title = '' } = element
     const [before, after] = [from, to].map((cells) => cells.find((cell) => cell.tag === tag)?.value ?? '') as [string, string]
     if (before === after || hidden.has(tag)) return []
-    const [was, is] = [before, after].map((value) => (value === '' ? '–' : plainAnswer(element, value)))
-    // Of files and places only the question can be told.
+    // Of files and places only the question can be told. So it is with people, who may have another name on this device, and with tables.
+    const isPlain = type !== FormFieldType.USER && type !== FormFieldType.TABLE
+    const [was, is] = [before, after].map((value) => (value === '' ? '–' : isPlain && plainAnswer(element, value)))
     if (!was || !is) return title
     return `${answered(title, apart(is))} ${formatText('modals.formSubmission.before', { value: apart(was) })}`
   })

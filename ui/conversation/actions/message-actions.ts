@@ -58,6 +58,8 @@ export function canDelete(message: UiMessage, peer: UiPeer): boolean {
   const { sender, content } = message
   if (!isGroupPeer(peer)) return true
   const group = Api.getGroup(peer.id)
+  // Who has changed what in an item stands there as long as the item does.
+  if (content.content === 'servicegroupact') return Boolean(group?.canEditAdmins)
   if (sender.peer.id === Api.getUid()) return !isSettled(message, group)
   return Boolean(group?.canEditAdmins || (content.content === 'json' && SHARED[group?.type ?? '']?.includes(content.dataType)))
 }
