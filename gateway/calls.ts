@@ -192,6 +192,8 @@ export class Calls {
     // Whoever still rings without having come to the bus.
     for (const user of call.ringing) this.tellUser(user, update.CallHandled({ callId: call.id }))
     if (call.chat[0] === 'g') return
+    // Two have called each other at once, and talk in the other call.
+    if (call.answered === undefined && [...this.calls.values()].some(({ chat }) => chat === call.chat)) return
     const ext =
       call.answered === undefined
         ? ServiceExPhoneMissed({})

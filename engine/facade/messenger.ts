@@ -102,6 +102,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   if (page) core.idle.watch(page, host)
   page?.addEventListener('online', () => modules.api.checkConnection())
   page?.addEventListener('offline', () => modules.api.checkConnection(true))
+  page?.addEventListener('pagehide', () => modules.hasAccount && modules.calls.endAll())
   const operations = generateApis(core)
 
   // Until the service has told its limits, those of the last run hold.

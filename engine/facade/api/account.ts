@@ -72,6 +72,7 @@ export function accountOperations(core: Core): AccountOperations {
     isLoggedIn: () => auth.isLoggedIn,
     signOut: () =>
       ask(async () => {
+        modules.calls.endAll()
         await auth.signOut()
         // Nothing of the account stays behind.
         storage.resetAndRestart({ signOut: true })

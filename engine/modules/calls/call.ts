@@ -56,7 +56,8 @@ export class Call implements BusListener, DeviceHost {
     this.checkNotOver()
     const timeout = BigInt(BUS_TIMEOUT_MS)
     const request = api.DoCall({ peer: out, timeout, isAudioOnlyCall: false, isVideoOnlyCall: false, isVideoPreferred: withVideo })
-    const { callId, eventBusId } = await this.request(request)
+    // Sent later it would ring when nobody calls any more.
+    const { callId, eventBusId } = await this.modules.api.request(request, BUS_TIMEOUT_MS)
     this.id = callId
     this.vm = new CallVM(peer, true, this.othersIn(peer))
     this.showOwnTracks()

@@ -1,4 +1,4 @@
-import { type Peer, peerText } from '../../model/peer'
+import { type Peer, peerText, samePeer } from '../../model/peer'
 import { asError, logDebug, logWarning } from '../../runtime/log'
 import { CoreModule } from '../container/core-module'
 import type { Update } from '../container/update'
@@ -28,7 +28,7 @@ export class CallsModule extends CoreModule implements CallEvents {
   /** Calls made or answered on this device. */
   private readonly answered = new Set<bigint>()
   private active: Call | null = null
-  /** On its way out, not ringing yet. */
+  /** On its way out, or about to be answered. Nobody else rings meanwhile. */
   private placed: Call | null = null
   private isRingingBack = false
 
@@ -37,14 +37,19 @@ export class CallsModule extends CoreModule implements CallEvents {
     return this.vms.get(callId) ?? null
   }
 
-  /** Comes to the call's id when the others' devices ring. Ends the call at hand. */
+  /**
+   * Comes to the call's id when the others' devices ring. Ends the call at hand, but for one that rings from there: that is answered.
+   */
   async doCall(peer: Peer, withVideo = false): Promise<bigint> {
     logDebug(TAG, `doCall (${peerText(peer)})`)
     if (!this.modules.configuration.callsEnabled) throw new Error('Calls are switched off')
-    this.active?.end()
-    this.placed?.end()
+    const theirs = this.ringingFrom(peer)
+    if (theirs) return this.take(theirs)
     const call = this.newCall()
+    const before = this.placed
     this.placed = call
+    this.active?.end()
+    before?.end()
     try {
       await call.place(peer, withVideo)
     } catch (failure) {
@@ -52,9 +57,14 @@ export class CallsModule extends CoreModule implements CallEvents {
       throw failure
     } finally {
       if (this.placed === call) this.placed = null
+      // Where this one has failed.
+      if (call.isOver) this.showNext()
     }
-    // One that came in meanwhile.
-    this.active?.end()
+    const crossing = this.ringingFrom(peer)
+    if (crossing && this.givesWayTo(crossing)) {
+      call.end()
+      return this.take(crossing)
+    }
     this.answered.add(call.id)
     this.calls.set(call.id, call)
     this.show(call)
@@ -80,6 +90,12 @@ export class CallsModule extends CoreModule implements CallEvents {
     const call = this.calls.get(callId)
     if (this.answered.has(callId)) call?.end()
     else call?.decline()
+  }
+
+  /** The page goes: whoever is in a call with it would wait for the service to miss it. */
+  endAll(): void {
+    this.placed?.end()
+    for (const call of [...this.calls.values()]) call.end()
   }
 
   muteCall(callId: bigint): void {
@@ -117,6 +133,7 @@ export class CallsModule extends CoreModule implements CallEvents {
     this.active = null
     this.modules.platform.calls?.onCallEnded(call.id)
     this.stopRingback()
+    this.showNext()
   }
 
   private async onIncomingCall(callId: bigint, attempt: number): Promise<void> {
@@ -129,11 +146,44 @@ export class CallsModule extends CoreModule implements CallEvents {
       await call.ring(callId)
       if (call.isOver) return
       if (call.vm) this.vms.set(callId, call.vm)
-      if (!this.active) this.show(call)
+      // Two who call each other at once.
+      if (this.active && this.givesWayTo(call)) this.take(call)
+      else this.showNext()
     } catch (failure) {
       logWarning(TAG, `The call #${callId} cannot be answered: ${asError(failure).message}`)
       call.end()
     }
+  }
+
+  private isRinging(call: Call): boolean {
+    return call.vm?.state.get() === 'RINGING' && !this.answered.has(call.id)
+  }
+
+  private ringingFrom(peer: Peer): Call | undefined {
+    return [...this.calls.values()].find((call) => this.isRinging(call) && samePeer(call.vm!.peer, peer))
+  }
+
+  /** Of two calls that cross, that of the lower uid stays: both sides know this without a word. */
+  private givesWayTo({ vm }: Call): boolean {
+    const own = this.active?.vm
+    if (vm?.peer.peerType !== 'PRIVATE' || this.modules.auth.myUid < vm.peer.peerId) return false
+    return !own || (own.isOutgoing && own.state.get() === 'RINGING' && samePeer(own.peer, vm.peer))
+  }
+
+  /** Answers a call in place of the one at hand. */
+  private take(call: Call): bigint {
+    this.placed = call
+    if (this.active !== call) this.active?.end()
+    this.placed = null
+    if (this.active !== call) this.show(call)
+    this.answerCall(call.id)
+    return call.id
+  }
+
+  /** Whoever has called meanwhile rings now. */
+  private showNext(): void {
+    const next = !this.active && !this.placed && [...this.calls.values()].find((call) => this.isRinging(call))
+    if (next) this.show(next)
   }
 
   private newCall(): Call {

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../../gateway'
-import { groupPeer, userPeer } from '../../model/peer'
+import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import { setLogHandler } from '../../runtime/log'
+import type { OpenSocket } from '../../runtime/net/socket'
 import { TestClock } from '../../runtime/test-surroundings'
 import {
   AdvertiseSelf,
@@ -25,6 +26,7 @@ import type { CallMedia, MediaConnection } from './media'
 let clock: TestClock
 let gateway: Gateway
 let people: Person[]
+let isOffline: boolean
 
 /** A microphone and a network in memory: descriptions name the connection that wrote them. */
 class TestMedia implements CallMedia {
@@ -114,7 +116,11 @@ async function login(phone: string): Promise<Person> {
     stopRingback: () => told.push('no ringback'),
     stopRingtone: () => told.push('no ringtone'),
   }
-  const engine = await new TestEngine(gateway, { clock, platform: { media, calls } }).logIn(phone)
+  const openSocket: OpenSocket = (...to) => {
+    if (isOffline) throw new Error('There is no line')
+    return gateway.openSocket(...to)
+  }
+  const engine = await new TestEngine(gateway, { clock, platform: { media, calls, openSocket } }).logIn(phone)
   const person = { engine, media, told }
   people.push(person)
   return person
@@ -132,6 +138,7 @@ beforeEach(async () => {
   setLogHandler(process.env.ENGINE_LOG ? (tag, level, text) => process.stdout.write(`[${level}] ${tag}: ${text}\n`) : () => {})
   clock = new TestClock()
   people = []
+  isOffline = false
   TestMedia.connections.length = 0
   gateway = await startGateway({ clock, seed: 'small' })
   sara = await login('09121111111')
@@ -260,6 +267,60 @@ describe('calls', () => {
     await clock.pass(1000)
     expect([sara, daniel].map((person) => stateFor(person, id))).toEqual(['ENDED', 'ENDED'])
     expect(sara.told).toEqual(['started', 'ringback', 'ended', 'no ringback'])
+  })
+
+  test.each([0, 150, 300])('two who call each other %i ms apart talk to each other', async (apart) => {
+    gateway.delay = 100
+    const [mine, theirs] = [sara, daniel].map(({ engine }) => userPeer(engine.modules.auth.myUid)) as [Peer, Peer]
+    const first = callsOf(sara).doCall(theirs)
+    await clock.pass(apart)
+    const second = callsOf(daniel).doCall(mine)
+    await clock.pass(5000)
+    expect([sara, daniel].map(({ media }) => media.played.size)).toEqual([1, 1])
+    expect(await first).toBe(await second)
+    callsOf(daniel).endCall(await second)
+    await clock.pass(1000)
+    expect([sara, daniel].map(({ told }) => told.at(-1))).toEqual(['ended', 'ended'])
+    expect(
+      [sara, daniel].flatMap(({ media }) => media.captured.flatMap((one) => one.getTracks())).map(({ readyState }) => readyState),
+    ).not.toContain('live')
+    const notes = sara.engine.modules.messages.chats.list(theirs).ordered.map(({ content }) => content.kind)
+    expect(notes.filter((kind) => kind.startsWith('serviceCall'))).toEqual(['serviceCallEnded'])
+  })
+
+  test('who calls while one talks rings as soon as he has hung up for good', async () => {
+    const maryam = await login('09123333333')
+    const talk = await ring()
+    callsOf(daniel).answerCall(talk)
+    await clock.pass(1000)
+    const waiting = await ring(maryam, daniel)
+    daniel.told.length = 0
+    // He hangs up, and calls Sara once more.
+    const again = await ring(daniel, sara)
+    callsOf(sara).endCall(again)
+    await clock.pass(1000)
+    expect(daniel.told).toEqual(['ended', 'started', 'ringback', 'ended', 'no ringback', 'started'])
+    callsOf(daniel).answerCall(waiting)
+    await clock.pass(1000)
+    expect([maryam, daniel].map((person) => stateFor(person, waiting))).toEqual(['IN_PROGRESS', 'IN_PROGRESS'])
+  })
+
+  test('without a line a call is refused after a while, and one that goes on here alone ends', async () => {
+    const id = await ring()
+    callsOf(daniel).answerCall(id)
+    await clock.pass(1000)
+    isOffline = true
+    gateway.cut()
+    await clock.pass(30_000)
+    expect(stateFor(sara, id)).toBe('ENDED')
+    const late = expect(callsOf(sara).doCall(userPeer(daniel.engine.modules.auth.myUid))).rejects.toThrow()
+    await clock.pass(30_000)
+    await late
+    daniel.told.length = 0
+    isOffline = false
+    await clock.pass(180_000)
+    expect(daniel.told).not.toContain('started')
+    expect(sara.media.captured.flatMap((one) => one.getTracks()).map(({ readyState }) => readyState)).not.toContain('live')
   })
 
   test('without a microphone nobody is rung, and an answered call ends', async () => {

@@ -18,6 +18,8 @@ export interface BusListener {
 /** This device's place on a bus, from joining to leaving. */
 export class Bus implements BusOwner {
   private isOpen = true
+  /** When the service has last answered. */
+  private heardAt = 0
   private keepAlive: { request: AbortController; next: Cancellable } | null = null
 
   constructor(
@@ -35,6 +37,7 @@ export class Bus implements BusOwner {
 
   /** Takes the place of a device that is on the bus already. */
   startBus(): void {
+    this.heardAt = this.modules.surroundings.clock.steady()
     this.planKeepAlive(new AbortController())
     this.modules.eventBus.registerBus(this.id, this)
   }
@@ -71,15 +74,26 @@ export class Bus implements BusOwner {
   }
 
   private stayAlive(): void {
+    const { clock } = this.modules.surroundings
+    // By now it has dropped this device, and the others talk to nobody.
+    if (clock.steady() - this.heardAt >= BUS_TIMEOUT_MS) {
+      this.end()
+      return
+    }
     // One that is still on its way would only say the same later.
     this.keepAlive?.request.abort()
     const request = new AbortController()
     this.planKeepAlive(request)
     const call = KeepAliveEventBus({ id: this.id, timeout: BigInt(BUS_TIMEOUT_MS) })
-    this.modules.api.request(call, 0, request.signal).catch((failure) => {
-      logWarning(TAG, `Dropped from the bus: ${asError(failure).message}`)
-      this.end()
-    })
+    this.modules.api.request(call, 0, request.signal).then(
+      () => {
+        this.heardAt = clock.steady()
+      },
+      (failure) => {
+        logWarning(TAG, `Dropped from the bus: ${asError(failure).message}`)
+        this.end()
+      },
+    )
   }
 
   private end(): void {
