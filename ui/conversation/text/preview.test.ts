@@ -4,6 +4,7 @@ import { describePage, loadPreview, previewedAddress } from './preview'
 
 test.each([
   ['see https://example.com/a and https://b.com', 'https://example.com/a'],
+  ['Https://example.com/a', 'Https://example.com/a'],
   ['http://example.com', null],
   ['example.com then https://b.com', null],
   ['https://join.test/join/abc', null],

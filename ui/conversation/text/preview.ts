@@ -21,14 +21,17 @@ function isPublic(address: string): boolean {
   return protocol === 'https:' && port === '' && !isNumeric && !isLocal
 }
 
+/** Phones begin a message with a large letter. */
+const SECURE = /^https:\/\//i
+
 /** Without its scheme only an address of the public internet is one. */
-const endsPublicly = (address: string): boolean => findEntities(address.replace('https://', ''))[0]?.offset === 0
+const endsPublicly = (address: string): boolean => findEntities(address.replace(SECURE, ''))[0]?.offset === 0
 
 /** The page that a text's preview is about: its first address, if that is a secure one. */
 export function previewedAddress(text: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string | null {
-  if (!text.includes('https') || text.length > LONGEST_SHOWN_TEXT) return null
+  if (!/https/i.test(text) || text.length > LONGEST_SHOWN_TEXT) return null
   const first = findEntities(text).find(({ type }) => type === 'url')?.url
-  return first?.startsWith('https://') && !first.startsWith(joinEndpoint) && isPublic(first) && endsPublicly(first) ? first : null
+  return first && SECURE.test(first) && !first.startsWith(joinEndpoint) && isPublic(first) && endsPublicly(first) ? first : null
 }
 
 const asked = new Map<string, Promise<Preview | null>>()
