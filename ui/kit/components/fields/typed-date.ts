@@ -287,10 +287,10 @@ export function finishedParts(typing: Typing, format: Format): Parts | null {
   return missing(all, format.order).length === 0 ? all : null
 }
 
-/** What months are called here, in English and in the language of the page, in full and cut short. */
+/** What months are called here, in English and in the language of the page, in full and cut short. Arabic has two sets of names. */
 function monthNames(): Map<string, [number: number, isPersian: boolean]> {
   const names = new Map(JALALI_MONTHS.map((name, index) => [searchText(name), [index + 1, true]]))
-  for (const language of ['en', getLanguage()])
+  for (const language of ['en', getLanguage(), ...(getLanguage() === 'ar' ? ['ar-IQ'] : [])])
     for (const month of ['long', 'short'] as const) {
       const format = new Intl.DateTimeFormat(`${language}-u-ca-gregory`, { month })
       for (let index = 0; index < 12; index++) names.set(searchText(format.format(new Date(2026, index, 15))), [index + 1, false])
@@ -304,10 +304,14 @@ function withoutNames(text: string): string {
   if (words.length === 0 || !/\d/.test(text)) return text
   const names = monthNames()
   for (const { 0: word, index } of words) {
-    const [month, isPersian] = names.get(searchText(word)) ?? []
+    const pair = /^\p{L}+ \p{L}+/u.exec(text.slice(index))?.[0] ?? word
+    const name = names.has(searchText(pair)) ? pair : word
+    const [month, isPersian] = names.get(searchText(name)) ?? []
     if (!month) continue
-    const [before, after] = [text.slice(0, index), text.slice(index + word.length)]
-    const [day, rest] = /\d/.test(before) ? [before, after] : [/\d+/.exec(after)?.[0] ?? '', after.replace(/\d+/, '')]
+    const [before, after] = [text.slice(0, index), text.slice(index + name.length)]
+    // The day stands behind the name where the year stands before it, or nothing.
+    const isDayFirst = /(?<!\d)\d\d?\D*$/.test(before)
+    const [day, rest] = isDayFirst ? [before, after] : [/\d+/.exec(after)?.[0] ?? '', before + after.replace(/\d+/, '')]
     // The year is one of the name's calendar, not of the page's.
     const year = rest.replace(/^\D*(\d+)/, (_, digits) => String(yearOf(digits, isPersian)))
     return `${day.replace(/\D+$/, '')}/${month}/${year}`
