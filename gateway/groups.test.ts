@@ -99,7 +99,7 @@ describe('members', () => {
     kinds(omid)
     expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 2n, user: ali.userPeer })))).toBe('NO_PERMISSION')
     sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 3n, user: omid.userPeer }))
-    expect(kinds(omid)).toEqual(['GroupMemberChanged', 'GroupPermissionsChanged', 'GroupFullPermissionsChanged'])
+    expect(kinds(omid)).toEqual(['GroupMemberChanged', 'MessageReadByMe', 'GroupPermissionsChanged', 'GroupFullPermissionsChanged'])
     expect(refusal(() => omid.call(messages.HistoryCount({ peer: group.peer })))).toBe('GROUP_NOT_FOUND')
     // What is said without them doesn't reach their list either.
     ali.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'between us' }) }))
@@ -201,6 +201,7 @@ describe('members', () => {
     ali.call(rpc.BlockMember({ groupPeer: group.groupPeer, user: sara.userPeer }))
     const { title, ext, meetData, shortName } = seen()!
     expect({ title, ext, meetData, shortName }).toEqual({ title: 'Office' })
+    expect(sara.updates).toContainEqual(expect.objectContaining({ $: 'MessageReadByMe', unreadCounter: 0 }))
     // Public, but not for them.
     expect(refusal(() => sara.call(messages.LoadHistory({ peer: group.peer, date: 2n ** 62n, limit: 5 })))).toBe('GROUP_NOT_FOUND')
     sara.updates.length = 0

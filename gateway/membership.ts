@@ -146,6 +146,8 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
   store.run('UPDATE dialogs SET is_gone = 1 WHERE user = ? AND chat = ?', user, groupKey(groupId))
   service.presence.hide('group', groupId, user)
   tell(service, [user], update.GroupMemberChanged({ groupId, isMember: false }))
+  // What he can't open any more is no news on any of his devices.
+  tell(service, [user], update.MessageReadByMe({ peer: peerSeenBy(groupKey(groupId), user), startDate: service.now(), unreadCounter: 0 }))
   tellRights(service, group, [user])
   tellMember(service, group, member, undefined)
   service.presence.tellGroup(groupId)
