@@ -56,27 +56,31 @@ export function MessageList({
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
   const [unreadLine, setUnreadLine] = useState(unreadId)
   if (unreadId !== null && unreadId !== unreadLine) setUnreadLine(unreadId)
+  /** An own answer has led past what is unread. The line stays until its writer has come back to it: nothing else shows where he was. */
+  const [hasPassed, setPassed] = useState(false)
   const see = useReadMarking(peer, group?.type === 'channel' && !isThread, messages)
   const scroll = useMessagesScroll(
     messages,
     isThread,
     (rids, hasJumped) => {
       see(rids, hasJumped, scroll.frame.current)
+      if (unreadLine && rids.includes(unreadLine)) setPassed(false)
       if (!unreadLine || unreadId !== null || rids.includes(unreadLine)) return
       traceScroll('Unread divider hidden')
       setUnreadLine(null)
     },
     true,
   )
-  useUnreadLine(scroll.isAtEnd)
+  useUnreadLine(scroll.isAtEnd && !hasPassed)
   const newest = messages.at(-1)?.rid
   const newestSeen = useRef(newest)
   useLayoutEffect(() => {
     if (newestSeen.current === newest) return
     newestSeen.current = newest
+    if (unreadId !== null && !scroll.isAtEnd && messages.at(-1)?.isOut) setPassed(true)
     // At the end everything moves with a new message anyway.
     if (unreadId === null && scroll.isAtEnd) setUnreadLine(null)
-  }, [newest, unreadId, scroll.isAtEnd])
+  }, [newest, messages, unreadId, scroll.isAtEnd])
   const onRowFocus = useRowFocus(scroll.rows)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
 
