@@ -16,8 +16,11 @@ export type EntityEvent =
   /** The service doesn't let the own user delete or archive these. */
   | { content: 'requestrefused'; peer: JsPeer; rids: readonly LongText[] }
   | { content: 'messagepending'; rawPendings: JsonText }
-  /** `keepsUnsent`: only what the service had is gone. Own messages that were never sent stay until the person deletes them. */
-  | { content: 'dialogdelete'; peer: JsPeer; keepsUnsent: boolean }
+  /**
+   * `keepsUnsent`: only what the service had is gone. Own messages that were never sent stay until the person deletes them. `comesBack`: the
+   * rest will be loaded anew.
+   */
+  | { content: 'dialogdelete'; peer: JsPeer; keepsUnsent: boolean; comesBack: boolean }
   | { content: 'groupchange'; peer: JsPeer; group: JsGroup }
   | { content: 'dialogsloadprogress'; value: number; maximum: number }
   | { content: 'dialogsloadcomplete' }

@@ -245,7 +245,7 @@ test('items that are loaded anew stay in sight until all are here; only what is 
   await vi.waitFor(() => expect(texts()).toEqual(['one', 'two', 'archived']))
   state.subscribe(() => shown.push(texts()))
 
-  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: true })
+  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: true, comesBack: true })
   await page.hear(load(1n, 'ONE'))
   await page.hear({ content: 'loadcomplete', peer: NOTES, conductorId: '' })
   // The archive comes last.
@@ -254,7 +254,7 @@ test('items that are loaded anew stay in sight until all are here; only what is 
   await vi.waitFor(() => expect(texts()).toEqual(['ONE', 'archived']))
   expect(shown.filter((texts) => !(texts as string[]).includes('archived'))).toEqual([])
   // Emptied for good, nothing is waited for.
-  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: false })
+  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: false, comesBack: false })
   await vi.waitFor(() => expect(texts()).toEqual([]))
 })
 

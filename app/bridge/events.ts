@@ -215,7 +215,7 @@ class Inbox {
         return refused(peer, event.rids)
       case 'dialogdelete':
         forgetDialogLoads(peer)
-        await handleItems(peer, [{ ...this.about('dialogdelete'), comesBack: event.keepsUnsent }])
+        await handleItems(peer, [{ ...this.about('dialogdelete'), comesBack: event.comesBack }])
         return messages.delete(event.keepsUnsent)
       case 'collectiondataload':
         return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
@@ -336,7 +336,7 @@ export function onEntityEvent(event: EntityEvent): void {
     if (event.content === 'dialogsloadcomplete') loadPreferences()
   } else if ('peer' in event) {
     // At once: edits are heard when they arrive, too.
-    if (event.content === 'dialogdelete') void (event.keepsUnsent ? outdateItems : forgetItems)(event.peer)
+    if (event.content === 'dialogdelete') void (event.comesBack ? outdateItems : forgetItems)(event.peer)
     inboxOf(event.peer).add(event)
   }
 }

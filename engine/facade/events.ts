@@ -82,7 +82,7 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
     case 'requestrefused':
       return [{ content: event.kind, ...at, rids: event.rids.map(longText) }]
     case 'dialogdelete':
-      return [{ content: event.kind, ...at, keepsUnsent: event.keepsUnsent }]
+      return [{ content: event.kind, ...at, keepsUnsent: event.keepsUnsent, comesBack: event.comesBack }]
     case 'groupchange': {
       const group = context.group(event.group.gid)
       return group ? [{ content: event.kind, ...at, group: toGroup(context, group) }] : []

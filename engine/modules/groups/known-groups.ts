@@ -9,6 +9,7 @@ import * as api from '../../schema'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
+import { empty } from '../messages/applied/changes'
 import { groupChange } from './group-changes'
 import { type GroupVM, makeGroupVM } from './group-vm'
 
@@ -25,6 +26,15 @@ function fieldsOfAdmins(ext: api.MapValue | undefined): string {
     return ''
   }
 }
+
+/**
+ * Whether somebody who was put out led a group that carries work: much of that is for administrators alone, and he can't be told what.
+ * Without its details nobody here knows; then he has never opened it, and loses nothing that he has read.
+ */
+const hasLostLead = (before: Group, next: Group): boolean =>
+  next.groupType !== 'GROUP' &&
+  next.groupType !== 'CHANNEL' &&
+  (before.full ? before.canEditAdmins && !next.canEditAdmins : before.isMember)
 
 /** Every group, channel and network this client has met. */
 export class KnownGroups extends CoreModule {
@@ -95,8 +105,9 @@ export class KnownGroups extends CoreModule {
       // Nor was anything told that was written or deleted there meanwhile, so its history begins anew.
       if (!group.isMember) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
     }
-    if (next.isMember && (await this.isReadOtherwise(group, next)))
-      await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
+    if (next.isMember) {
+      if (await this.isReadOtherwise(group, next)) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
+    } else if (hasLostLead(group, next)) empty(this.modules, groupPeer(gid), 'shut')
     if (isShown) await this.modules.messages.onGroupChanged(next)
   }
 

@@ -20,8 +20,8 @@ export type EntityEvent =
   | { readonly kind: 'requestrefused'; readonly rids: readonly bigint[] }
   /** The JSON text of all messages on their way out. */
   | { readonly kind: 'messagepending'; readonly rawPendings: string }
-  /** `keepsUnsent`: own messages that the service never got are still there. */
-  | { readonly kind: 'dialogdelete'; readonly keepsUnsent: boolean }
+  /** `keepsUnsent`: own messages that the service never got are still there. `comesBack`: the rest will be loaded anew. */
+  | { readonly kind: 'dialogdelete'; readonly keepsUnsent: boolean; readonly comesBack: boolean }
   | { readonly kind: 'groupadd' | 'groupchange'; readonly group: Group }
   | { readonly kind: 'dialogsloadprogress'; readonly value: number; readonly maximum: number }
   | { readonly kind: 'dialogsloadcomplete' }

@@ -242,6 +242,19 @@ test.each(['GROUP', 'EDUCATION'] as const)(
     await sara.engine.wait(sara.modules.groups.revokeMemberRole(gid, daniel.uid))
     await pass(3000)
     expect(read()).toEqual(['to all'])
+
+    // Whoever is put out keeps what he read as a member. Where a group carries work, an administrator keeps only words that nobody got.
+    await sara.engine.wait(sara.modules.groups.makeAdmin(gid, daniel.uid))
+    await pass(3000)
+    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+    daniel.modules.messages.sendMessage(ideas, 'refused', null)
+    await pass(3000)
+    await maryam.engine.wait(maryam.modules.groups.requestFullGroups([gid]))
+    for (const { uid } of [daniel, maryam]) await sara.engine.wait(sara.modules.groups.kickMember(gid, uid))
+    await pass(3000)
+    expect(shown(daniel, ideas).includes('to administrators')).toBe(type === 'GROUP')
+    expect(shown(daniel, ideas)).toContain('refused')
+    expect(shown(maryam, ideas)).toContain('to administrators')
   },
 )
 

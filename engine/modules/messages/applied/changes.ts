@@ -94,9 +94,10 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
 
 /**
  * Nothing of the conversation is left; `dialog` says what becomes of its place in the list. With 'keep' only what the service had is
- * forgotten, and own messages that it never got stay. What is still on its way will be sent all the same, so it is shown again.
+ * forgotten until it is loaded anew, and own messages that it never got stay; with 'shut' it isn't loaded again, since the own user may read
+ * it no longer. What is still on its way will be sent all the same, so it is shown again.
  */
-export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove', emptiedAt = 0): void {
+export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'shut' | 'clear' | 'remove', emptiedAt = 0): void {
   const { chats, dialogs } = modules.messages
   if (dialog === 'keep') logDebug('RouterActor', 'onChatReset')
   chats.noteChange(peer)
@@ -105,7 +106,8 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   const later = dialog === 'keep' ? [] : chats.sentAfterEmptying(peer, emptiedAt)
   if (dialog !== 'keep') chats.forgetTold(peer)
   chats.clear(peer)
-  if (dialog === 'keep') chats.put(peer, unsent)
+  const keepsUnsent = dialog === 'keep' || dialog === 'shut'
+  if (keepsUnsent) chats.put(peer, unsent)
   // Once the service has said so, there is nothing left to load or to read: what others delete of it later counts no more.
   const { inReadDate, inMaxMessageDate } = chats.state(peer)
   // A start after a sudden end may know messages already that the service tells after this, once more.
@@ -114,8 +116,8 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
   if (dialog !== 'keep') chats.noteCounted(peer, newest)
   if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)
-  modules.listeners.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent: dialog === 'keep' })
-  if (dialog === 'clear') dialogs.clear(peer)
+  modules.listeners.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent, comesBack: dialog === 'keep' })
+  if (dialog === 'clear' || dialog === 'shut') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)
   if (later[0]) {
     chats.put(peer, later)
