@@ -1,8 +1,14 @@
+import { Api } from '../api'
 import { ModalStore, openModal } from './modals'
 import { type Notice, tell } from './notices'
+import { isGroupPeer, type UiPeer } from './peers/peer'
 import { formatText } from './texts'
 
 export const DELETED = 'message.deletedMeanwhile'
+export const NOT_MEMBER = 'compose.notGroupMember'
+
+/** Somebody who is put out of a group is refused everything there, whatever the service calls the reason. */
+export const isOutOf = (peer: UiPeer | null): boolean => peer !== null && isGroupPeer(peer) && Api.getGroup(peer.id)?.isMember === false
 
 /** Why that was refused which the dialog names last. */
 let lastReason = ''
@@ -27,7 +33,10 @@ export function tellRefusal({ textId, values, words }: { textId: string; values?
   openModal('info', { text: [...(before ? [before] : []), ...(isSame ? [] : [reason]), ...news].join('\n\n') })
 }
 
-/** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */
-export function tellDeleted(words: string): void {
-  if (words) tellRefusal({ textId: DELETED, words })
+/**
+ * Somebody is writing in an item that is gone, or that he may read no longer, being put out of its group. Nothing is said where nothing was
+ * written.
+ */
+export function tellDeleted(words: string, peer: UiPeer | null = null): void {
+  if (words) tellRefusal({ textId: isOutOf(peer) ? NOT_MEMBER : DELETED, words })
 }

@@ -14,7 +14,7 @@ import type { MessageRow } from '../messages/message'
 import { removableUnder } from '../messages/threads'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
-import { DELETED, tellRefusal } from '../refusals'
+import { DELETED, isOutOf, NOT_MEMBER, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
 import { type ItemEvent, rulesIn } from './feature'
 import type { Data } from './fields'
@@ -155,11 +155,11 @@ export const showWith = (work: typeof show): void => {
 }
 
 /** For what no dialog holds any more: whoever wrote it is told that it was refused, and reads it again. */
-export function tellUndone(error: unknown, words = ''): void {
+export function tellUndone(error: unknown, words = '', peer: UiPeer | null = null): void {
   // Its reason was told already, with what was written.
   if (error instanceof Refusal) return
   console.error('A change was refused', error)
-  tellRefusal({ textId: words ? 'message.notSent' : 'common.simpleError', words })
+  tellRefusal({ textId: isOutOf(peer) ? NOT_MEMBER : words ? 'message.notSent' : 'common.simpleError', words })
 }
 
 /** A change that nobody waits for. */

@@ -48,7 +48,7 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
       <div className={GROUND} data-testid="finance-empty">
         <EmptyScreen
           picture={<LedgerPicture className="w-52" />}
-          title={intl.formatMessage({ id: isGuest ? 'modals.userSelection.nothingToShow' : 'finance.emptyScreenText' })}
+          title={intl.formatMessage({ id: isGuest || !group.isMember ? 'modals.userSelection.nothingToShow' : 'finance.emptyScreenText' })}
           action={buttons}
         />
       </div>

@@ -23,15 +23,15 @@ export function useGone(
   const group = isMissing && home ? stringToPeer(home) : null
   const isKnown = useUpToDate(group) !== 'loading'
   const isGone = isMissing && (!group || isKnown)
-  const about = useRef({ discussion, wordsIn })
-  about.current = { discussion, wordsIn }
+  const about = useRef({ discussion, wordsIn, group })
+  about.current = { discussion, wordsIn, group }
   // Before the form, which leaves with its item, takes along what was typed.
   useLayoutEffect(() => {
     if (!isGone || !isOpen) return
     const typed: Data = Object.assign({}, ...[...(dialog?.written.values() ?? [])].map((part) => part.typed))
     onClose()
-    const { discussion, wordsIn } = about.current
+    const { discussion, wordsIn, group } = about.current
     const words = [wordsIn(typed, {}), discussion ? takeDraft(discussion) : '']
-    tellDeleted(words.filter(Boolean).join('\n\n'))
+    tellDeleted(words.filter(Boolean).join('\n\n'), group)
   }, [isGone, isOpen, onClose, dialog])
 }

@@ -2,6 +2,7 @@ import { useContext, useState } from 'react'
 import { tellFailure } from '../../app/failures'
 import { tellUndone } from '../../app/features/items'
 import { Refusal } from '../../app/features/judge'
+import { stringToPeer } from '../../app/peers/peer'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /**
@@ -35,7 +36,7 @@ export function useHandingOver(onClose: () => void) {
   return (work?: Promise<unknown>) => {
     onClose()
     work?.catch((error) => {
-      tellUndone(error)
+      tellUndone(error, '', dialog?.home ? stringToPeer(dialog.home) : null)
       if (!(error instanceof Refusal)) dialog?.reopen()
     })
   }

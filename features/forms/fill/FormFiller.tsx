@@ -169,6 +169,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   }
   const next = async () => {
     if (isSecondPress()) return
+    if (!group.isMember) return goTo(at + 1)
     const half = area.current?.querySelector(`[${HALF}]`)?.closest<HTMLElement>('[data-element]')
     const unfit = fields.find((element) => isUnfit(element) || element.tag === half?.dataset.element)
     if (unfit) return complain(unfit)
@@ -228,7 +229,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                     error={errors[element.tag]}
                     showError={isTried}
                     isAsked={fateOf(element, answering) === 'asked'}
-                    disabled={isSending}
+                    disabled={isSending || !group.isMember}
                     // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
                     autoFocus={hasTurned && !isTouch && element === firstInput}
                     submissionNumber={edited?.number}
@@ -245,7 +246,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
           </div>
         </div>
         {/* A closed form takes nothing new; what was sent can still be completed. */}
-        {(!settings.disabled || edited) && (
+        {(!settings.disabled || edited) && (group.isMember || pages.length > 1) && (
           <div className="border-dividerBorder border-t bg-background-backgroundPaper">
             {isTried && fields.some(isWrong) && (
               <p
@@ -273,16 +274,19 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                 </>
               )}
               <span className="flex-1" />
-              <Button
-                variant="contained"
-                isBusy={isSending}
-                disabled={form.checking === 'now' || (isLast && isFull)}
-                onPress={() => afterFiles(() => void latestNext.current())}
-                className="min-w-24"
-                data-testid="form-next"
-              >
-                {text(isLast ? 'button.send' : 'modals.formFields.pagination.next')}
-              </Button>
+              {/* Whoever was put out can read what he has filled in, and send nothing. */}
+              {(group.isMember || !isLast) && (
+                <Button
+                  {...(group.isMember && { variant: 'contained' })}
+                  isBusy={isSending}
+                  disabled={form.checking === 'now' || (isLast && isFull)}
+                  onPress={() => afterFiles(() => void latestNext.current())}
+                  className="min-w-24"
+                  data-testid="form-next"
+                >
+                  {text(isLast ? 'button.send' : 'modals.formFields.pagination.next')}
+                </Button>
+              )}
             </div>
           </div>
         )}
