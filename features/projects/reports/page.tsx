@@ -4,10 +4,10 @@ import { personName } from '../../../app/peers/people'
 import { useNow } from '../../../app/state'
 import { capital } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { PersonName } from '../../../ui/elements/Person'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { Typography } from '../../../ui/kit/components/Typography'
 import { MembersIcon, TagIcon } from '../../../ui/kit/icons'
-import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { PersonAvatar } from '../board/Person'
 import { type CompiledTask, normalizeColor } from '../model'
 import { useProject } from '../use-project'
@@ -25,13 +25,9 @@ export default function ProjectReports({ group }: FeatureViewProps) {
   const tasks = project?.tasks ?? NO_TASKS
   const toggle = () => setByPerson((before) => !before)
 
-  // Large groups don't list their members: there the tasks name them.
-  const people = group.asyncMembers
-    ? [...new Set(tasks.flatMap(({ memberIds }) => memberIds))].map((uid) => ({
-        uid,
-        name: personName(uid),
-      }))
-    : group.members.map(({ peerInfo }) => ({ uid: peerInfo.peer.id, name: peerInfo.title }))
+  // Behind the members come those whom tasks name alone: they have left, or the group is too large to list its members.
+  const uids = [...group.members.map(({ peerInfo }) => peerInfo.peer.id), ...tasks.flatMap(({ memberIds }) => memberIds)]
+  const people = [...new Set(uids)].map((uid) => ({ uid, name: personName(uid) }))
 
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-4" data-testid="project-reports">
@@ -47,11 +43,11 @@ export default function ProjectReports({ group }: FeatureViewProps) {
             owners={people.map((person) => ({ ...person, id: String(person.uid) }))}
             tasks={tasks}
             belongs={(task, { uid }) => task.memberIds.includes(uid)}
-            header={({ uid, name }) => (
+            header={({ uid }) => (
               <div className="flex items-center gap-3">
                 <PersonAvatar uid={uid} />
                 <span dir="auto" className="truncate font-medium text-sm text-typo-primary">
-                  <EmojiText text={name} />
+                  <PersonName uid={uid} />
                 </span>
               </div>
             )}

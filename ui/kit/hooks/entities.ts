@@ -34,7 +34,8 @@ const MOST_USERS = 1000
 /** Those of the users that are there, in the order of their ids; the others follow when they have come. */
 export const useUsers = ({ ids = [], most = MOST_USERS }: { ids?: readonly number[]; most?: number }): JsUser[] =>
   useQueries({
-    queries: ids.slice(0, most).map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id) })),
+    // People are renamed, and leave. Whoever is stored costs no request.
+    queries: ids.slice(0, most).map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id), staleTime: 0 })),
     combine: (results) => results.flatMap(({ data }) => (data ? [data] : [])),
   })
 
