@@ -10,8 +10,7 @@ import { Typography } from '../../kit/components/Typography'
 export function DeleteDialog({
   isOpen,
   onClose,
-  questionId,
-  question: ready,
+  question,
   forBothId,
   noteId,
   onDelete,
@@ -19,9 +18,7 @@ export function DeleteDialog({
 }: {
   isOpen: boolean
   onClose: () => void
-  questionId: string
-  /** In place of the text of that id. */
-  question?: string
+  question: string
   /** Given when the other side's copy may be deleted too. */
   forBothId: string | null
   /** Says whom it concerns, unless the other side's copy goes too. */
@@ -32,7 +29,6 @@ export function DeleteDialog({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const question = ready ?? text(questionId)
   const [isForBoth, setForBoth] = useState(false)
   return (
     <ModalFrame

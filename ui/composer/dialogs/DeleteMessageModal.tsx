@@ -1,3 +1,4 @@
+import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { deleteMessage } from '../../../app/chat/chat'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -7,6 +8,7 @@ import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteDialog } from './DeleteDialog'
 
 export default function DeleteMessageModal({ isOpen, onClose, peer, message, afterDelete }: DialogProps<'deleteMessage'>) {
+  const intl = useIntl()
   const uid = Api.getUid()
   // The chat with oneself has no other side, and a message of a group is gone for all its members.
   const isForBothPossible = !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid
@@ -14,7 +16,7 @@ export default function DeleteMessageModal({ isOpen, onClose, peer, message, aft
     <DeleteDialog
       isOpen={isOpen}
       onClose={onClose}
-      questionId="modals.deleteMessage.doYouWant"
+      question={intl.formatMessage({ id: 'modals.deleteMessage.doYouWant' })}
       forBothId={isForBothPossible ? 'modals.deleteMessage.forBoth' : null}
       noteId={isGroupPeer(peer) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMessage.justForYou'}
       onDelete={(isForBoth) => {

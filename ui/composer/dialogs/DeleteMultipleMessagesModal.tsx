@@ -21,16 +21,18 @@ const canDeleteForBoth = (messages: readonly SelectedMessage[], uid: number, now
 export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages: selected }: DialogProps<'deleteMultipleMessages'>) {
   const intl = useIntl()
   const messages = selected.filter(({ message, peer }) => canDelete(message, peer))
-  const some = messages.length < selected.length && {
-    count: localizeDigits(messages.length),
-    all: localizeDigits(selected.length),
-  }
+  const question =
+    messages.length < selected.length
+      ? intl.formatMessage(
+          { id: 'modals.deleteMultipleMessages.onlySome' },
+          { count: localizeDigits(messages.length), all: localizeDigits(selected.length) },
+        )
+      : intl.formatMessage({ id: 'modals.deleteMultipleMessages.doYouWant' }, { count: messages.length })
   return (
     <DeleteDialog
       isOpen={isOpen}
       onClose={onClose}
-      questionId="modals.deleteMultipleMessages.doYouWant"
-      {...(some && { question: intl.formatMessage({ id: 'modals.deleteMultipleMessages.onlySome' }, some) })}
+      question={question}
       forBothId={canDeleteForBoth(messages, Api.getUid(), Date.now()) ? 'modals.deleteMultipleMessages.forBoth' : null}
       noteId={
         messages.some(({ peer }) => isGroupPeer(peer)) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMultipleMessages.justForYou'
