@@ -40,7 +40,8 @@ function answersOf({ id }: Question, sheets: readonly Sheet[]): Answer[] {
 export function resultOf(question: Question, sheets: readonly Sheet[], yesNo: { yes: string; no: string }): Result {
   const answers = answersOf(question, sheets)
   if (question.q_type === T.EXPLANATION) {
-    const texts = answers.flatMap(({ text }) => (text?.trim() ? [text] : []))
+    // In no order that tells who wrote last.
+    const texts = answers.flatMap(({ text }) => (text?.trim() ? [text] : [])).sort()
     return { count: texts.length, bars: [], texts, average: null }
   }
   const isStars = question.q_type === T.POINT

@@ -210,6 +210,7 @@ function Home({
       </dl>
       {/* Nobody should answer once more because they aren't sure. */}
       {hasAnswered && !hasUnfinished && <p className="text-center text-sm text-typo-primary">{text('modals.survey.end.thanks')}</p>}
+      {mayTakePart && opening === 'open' && <p className="text-center text-typo-secondary text-xs">{text('survey.seenByAdmins')}</p>}
       {!mayTakePart ? (
         <p className="text-center text-sm text-typo-secondary">{text('survey.isClosed')}</p>
       ) : opening === 'open' ? (

@@ -46,7 +46,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
         <section className="flex min-h-96 min-w-0 flex-1 flex-col">
           <h3 className="mb-2 font-medium text-sm text-typo-primary">{text('presentMembersTitle')}</h3>
           <Typography variant="body2" color="textSecondary" className="mb-3">
-            {text('presentMembersDescription')}
+            {text('presentMembersDescription')} {intl.formatMessage({ id: 'modals.meeting.readers' }, { name: group.name })}
           </Typography>
           <MembersPicker
             group={group}

@@ -5,6 +5,7 @@ import { useDraft } from '../../kit/components/fields/draft'
 import { useUnsaved } from '../../kit/hooks/layers'
 import { AccessFields } from '../create/AccessFields'
 import { accessOf, changeAccess, linkStart } from '../create/access'
+import { isReadByMembers } from './permissions'
 import { SavePage } from './SavePage'
 
 export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: JsGroup; onDone: () => void }) {
@@ -18,6 +19,10 @@ export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: J
     if (old && old.toLowerCase() !== name.toLowerCase()) {
       const link = { id: 'modals.confirm.endPublicLink', values: { link: `\u2066${linkStart()}${old}\u2069` } }
       if (!(await ask(link))) return false
+    }
+    const { access } = fields
+    if (accessOf(group) === 'private' && access !== 'private' && isReadByMembers(group.type)) {
+      if (!(await ask({ id: 'modals.confirm.openGroup', values: { access } }))) return false
     }
     await changeAccess(group.id, group, fields.access, fields.shortName)
     return true

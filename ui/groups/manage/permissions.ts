@@ -43,6 +43,9 @@ const IDLE: Partial<Record<keyof Flags, readonly GroupTypeName[]>> = {
 /** The switches for a kind of group. What isn't shown stays as it is stored. */
 export const flagsIn = (type: GroupTypeName) => FLAGS.filter((flag) => !IDLE[flag]?.includes(type))
 
+/** Whether whoever comes in reads all that was written before. What members answer in the others is for administrators. */
+export const isReadByMembers = (type: GroupTypeName): boolean => type === 'channel' || !IDLE.showMessagesToMembers!.includes(type)
+
 const changed = (from: Flags, to: Flags): Partial<Flags> =>
   Object.fromEntries(FLAGS.flatMap((flag) => (from[flag] === to[flag] ? [] : [[flag, to[flag]]])))
 
