@@ -9,7 +9,8 @@ declare module '../../app/modals' {
     showcaseEditRow: { gid: number; rowId: string }
     /** `callback` gets the unique id of who was chosen. */
     showcaseCategoryItemAdd: { callback(uid: string): void }
-    showcaseMedia: { text?: string; stream?: string; media?: Media }
+    /** `text`: the item that has it. */
+    showcaseMedia: { text?: { gid: number; rid: string }; stream?: string; media?: Media }
   }
 }
 

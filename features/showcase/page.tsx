@@ -5,6 +5,7 @@ import { Api, type JsGroup } from '../../api'
 import { useConversation } from '../../app/chat/dialogs'
 import { loadWhole, useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
+import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { capital } from '../../app/texts'
 import { cx } from '../../ui/kit/components/cx'
@@ -37,6 +38,19 @@ import {
 export default function ShowcasePage() {
   const group = useShowcaseGroup()
   return group ? <Loaded key={group.id} group={group} /> : <Nothing />
+}
+
+/** A link may lead to another showcase than the one that is shown. */
+function Other({ shown }: { shown: JsGroup }) {
+  const intl = useIntl()
+  const { state } = useLocation()
+  const wanted = useGroup((state as { showcase?: number } | null)?.showcase ?? null)
+  if (!wanted || wanted.id === shown.id) return null
+  return (
+    <p role="status" className="border-dividerBorder border-b px-6 py-3 text-center text-sm text-typo-secondary leading-6">
+      {intl.formatMessage({ id: 'showcase.other' }, { shown: shown.name, wanted: wanted.name })}
+    </p>
+  )
 }
 
 function Nothing() {
@@ -154,6 +168,7 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
         )}
         {isAdmin && <GroupMenu group={group} />}
       </Bar>
+      <Other shown={group} />
       {isEmpty ? (
         <Nothing />
       ) : (

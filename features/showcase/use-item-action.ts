@@ -6,12 +6,13 @@ import { FileProgressStore } from '../../app/chat/transfers'
 import { useBrandConfigs } from '../../app/frame/brand-configs'
 import { askToJoin } from '../../app/frame/join'
 import { openLatePage } from '../../app/frame/late-page'
-import { openLink } from '../../app/host'
+import { isDesktop, openLink } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { groupPath } from '../../app/peers/routes'
 import { formatText } from '../../app/texts'
 import { download, openFile, stopDownload } from '../../ui/conversation/media/downloads'
+import { opensHere, rewriteLinkAddress } from '../../ui/conversation/text/address'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { getShowcaseItemKind, mediaOf, PHONE, ShowcaseItemKind } from './rules'
 import { besideIt, pageOf, type RowItem, type Showcase, usePageAddress } from './showcase'
@@ -67,7 +68,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
       case ShowcaseItemKind.PHONE:
         return openModal('info', { text: `${formatText('showcase.tellModal')}\n\u2066${item.url.slice(PHONE.length)}\u2069` })
       case ShowcaseItemKind.TEXT:
-        return openModal('showcaseMedia', { text: item.text })
+        return openModal('showcaseMedia', { text: { gid: showcase.group.id, rid: item.rid } })
       case ShowcaseItemKind.PAGE: {
         const page = pageOf(showcase, item.rid)
         return page && pages.open(page.rid)
@@ -89,6 +90,9 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
       }
       case ShowcaseItemKind.URL: {
         const address = addressOf(item.url)
+        const target = rewriteLinkAddress(address)
+        // As in messages: a second window of the program would end this one.
+        if (target.startsWith('#') || (opensHere(target) && !isDesktop())) return location.assign(target)
         if (!item.is_sso_enabled) return void openLink(address)
         try {
           await openLatePage(await signedAddress(brand, address))

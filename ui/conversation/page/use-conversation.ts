@@ -3,6 +3,7 @@ import { useLocation } from 'react-router'
 import { Api } from '../../../api'
 import { selectDialogPeer } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
+import { askToJoin } from '../../../app/frame/join'
 import { isGroupPeer, peerFromKey, type UiPeer } from '../../../app/peers/peer'
 import { groupPath, peerFromPath } from '../../../app/peers/routes'
 import { reportScreenView } from '../../../app/start/metrics'
@@ -31,7 +32,13 @@ export function useConversation(): UiPeer | null {
       const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : null
       // Networks and organisations have pages of their own.
       if (group?.type === 'network' || group?.type === 'organ') navigate(groupPath(group), { replace: true })
-      else {
+      // Its messages are what the page is made of, also what isn't shown yet.
+      else if (group?.type === 'showcase') {
+        const show = () => navigate('/im/showcase', { replace: true, state: { showcase: group.id } })
+        if (group.isMember) return show()
+        navigate('/im', { replace: true })
+        void askToJoin(group, show)
+      } else {
         selectDialogPeer(peer)
         setOwnKey(key)
         if (group) reportScreenView(group.type)

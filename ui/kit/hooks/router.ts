@@ -1,5 +1,5 @@
 import { useCallback, useRef } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
 import { hasBackSteps, leaveFor } from './layers'
 
 /** The query string stays; what the new path says itself comes over it. */
@@ -12,7 +12,7 @@ function withSearch(path: string, search: string): string {
 }
 
 /** Navigates and keeps the query string, which holds the chosen category. */
-export function useNavigateKeepSearch(): (path: string, options?: { replace?: boolean }) => void {
+export function useNavigateKeepSearch(): (path: string, options?: Pick<NavigateOptions, 'replace' | 'state'>) => void {
   const navigate = useNavigate()
   const { search } = useLocation()
   return useCallback(
