@@ -16,7 +16,10 @@ export function goingWith(service: Service, group: GroupRow, deleted: readonly M
   const items = deleted.filter(({ content }) => isWork(group, readContent(content), undefined, undefined))
   const isShared = ({ ext }: MessageRow) => group.type === 'PROJECT' && isFileOfAnswer(readMap(ext))
   const below = items.flatMap((item) => branchOf(service, item, true).filter((row) => row.rid !== item.rid && !isShared(row)))
-  return [...new Map(below.map((row) => [row.rid, row])).values()]
+  // Once there were such notes of long posts, too.
+  const posts = deleted.filter((row) => row.data_type === 'longpost')
+  const notes = posts.flatMap((post) => branchOf(service, post, true).filter(({ kind }) => kind === 'service'))
+  return [...new Map([...below, ...notes].map((row) => [row.rid, row])).values()]
 }
 
 export const markDeleted = ({ store }: Service, { chat, rid }: MessageRow): void =>

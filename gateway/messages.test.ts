@@ -22,6 +22,7 @@ import {
   SearchAndCondition,
   SearchPeerCondition,
   SearchPieceText,
+  ServiceMessage,
   StringValue,
   TextMessage,
   type WireGroupType,
@@ -169,6 +170,28 @@ describe('sending', () => {
     ali.call(DeleteAccountSendCode({}))
     ali.call(DeleteAccount({ code: gateway.loginCode }))
     expect(page(omid, sara.peer).history[0]?.quotedMessage).toMatchObject({ senderUserId: ali.id, senderName: '' })
+  })
+
+  test('a corrected long post sends its readers no word that was taken back; deleted, it takes along the notes that once did', async () => {
+    let rid = 0n
+    let id = 0
+    const write = (body: string) => JsonMessage({ rawJson: JSON.stringify({ dataType: 'longpost', data: { title: 'The bridge', body } }) })
+    const news = await startGateway({
+      seed({ scene, sara, daniel }) {
+        const channel = scene.group('CHANNEL', 'News', [sara, daniel])
+        const parent = scene.send(channel, sara, write('Mr Naderi took a bribe'))
+        scene.send(channel, sara, ServiceMessage({ text: 'Changed' }), { parent })
+        rid = BigInt(parent.rid)
+        id = channel.id
+      },
+    })
+    const [editor, reader] = news.demo.phones.map((phone) => news.account(phone)) as [Account, Account]
+    const { peer } = editor.group(id)
+    editor.call(rpc.UpdateMessage({ peer, rid, updatedMessage: write('It is late'), withoutAct: false }))
+    expect(kinds(reader)).toEqual(['MessageContentChanged'])
+    editor.call(rpc.DeleteMessage({ peer, rids: [rid] }))
+    expect(page(reader, peer).history.map(({ message }) => message.$)).toEqual(['ServiceMessage'])
+    await news.close()
   })
 
   test.each<[string, (words: string) => MessageContentUnion]>([

@@ -1,3 +1,4 @@
+import { SAID } from '../../api/items'
 import { isEndless } from '../../api/limits'
 import { MessageExtResponse, ReactionsResponse, Seq, SeqDate } from '../../engine/schema/answers'
 import type { Of } from '../../engine/schema/codec'
@@ -249,8 +250,8 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
       date,
     )
   }
-  // Under an item of a group stands who changed what.
-  const isNoted = request.withoutAct === false || isOnRecord(row, me, before, message)
+  // Under an item of a group stands who changed what. What somebody has said he takes back whole.
+  const isNoted = !SAID.has(row.data_type ?? '') && (request.withoutAct === false || isOnRecord(row, me, before, message))
   if (isNoted && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
     const { audience, receiver } = row
     // All readers get the same texts, so these hold the answers of administrators only where nobody else reads them.

@@ -136,10 +136,14 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     editJsonMessage: (peer, rid, json, _, setParentId, parentId) =>
       run(
         'editJsonMessage',
-        (all, to, id, more) => all.messages.editJsonMessage(to, id, itemFromText(json), more),
+        (all, to, id, more) => {
+          const item = itemFromText(json)
+          // A note holds what stood there before: it belongs to work, not to words that somebody takes back.
+          return all.messages.editJsonMessage(to, id, item, { ...more, withoutAct: item.kind === 'longpost' })
+        },
         fromJsPeer(peer),
         long(rid),
-        { withoutAct: false, setParentId: flag(setParentId) ?? false, parentId: optionalLong(parentId) },
+        { setParentId: flag(setParentId) ?? false, parentId: optionalLong(parentId) },
       ),
     writeItem: (peer, rid, json, isQuiet) =>
       run('writeItem', (all, to, id) => all.messages.writeItem(to, id, itemFromText(json), isQuiet), fromJsPeer(peer), long(rid)),

@@ -7,6 +7,7 @@ import { asSeen, isSeenByAll } from '../../../app/chat/picture'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { webAddress } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { agreed, postText, replaceText } from '../../../app/own-requests'
 import { useGroup } from '../../../app/peers/live'
@@ -169,6 +170,15 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
     }
   }
 
+  /** The text stays as a draft, new pictures don't: so it asks what becomes of it. */
+  const putAside = () => {
+    const throwAway = () => {
+      isClosed.current = true
+      keepPostDraft(target, null, sent)
+      onClose()
+    }
+    return ask('modals.longPost.putAside', { answerId: 'button.save', other: { answerId: 'button.dontSave', run: throwAway } })
+  }
   /** A draft brings the text back, but no new pictures. An edit that is closed is given up. */
   const hasChanges = original
     ? postJson(post, []) !== postJson(original, [])
@@ -183,6 +193,7 @@ export default function LongPostModal({ isOpen, onClose, target, edited }: Dialo
         onClose()
       }}
       hasChanges={hasChanges}
+      {...(!edited && { canClose: putAside })}
       // The text is, without pictures also when the dialog isn't.
       {...(files.size === 0 && { isKept: !isSending })}
       width="sm"

@@ -15,6 +15,7 @@ import { BoldIcon, ChevronDownIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, N
 import { letterOf } from '../../kit/page/keyboard'
 import type { BlockType, Mark, PostBlock } from './codec'
 import {
+  besidePicture,
   type PostEditor as Editor,
   insertLink,
   isActive,
@@ -35,6 +36,9 @@ interface PostPictures {
 const Pictures = createContext<PostPictures>({ files: new Map(), stored: {} })
 
 const KEYS: Record<string, Mark> = { b: 'bold', i: 'italic', u: 'underline' }
+
+/** Keys that go on from a line, and whether they lead back. */
+const WAYS_OUT: Record<string, boolean> = { ArrowUp: true, Home: true, PageUp: true, ArrowDown: false, End: false, PageDown: false }
 
 /** Where the text of a long post is written, with its tools above it. */
 export function PostEditor({
@@ -66,6 +70,12 @@ export function PostEditor({
     if (!isCommand && !event.altKey && event.key.length === 1 && isOnPicture(editor)) {
       event.preventDefault()
       return editor.insertText(event.key)
+    }
+    // Nor does it lead anybody out of there.
+    const beside = event.key in WAYS_OUT && besidePicture(editor, WAYS_OUT[event.key]!)
+    if (beside) {
+      const { startContainer, startOffset } = ReactEditor.toDOMRange(editor, { anchor: beside, focus: beside })
+      getSelection()?.collapse(startContainer, startOffset)
     }
     if (!isCommand || event.altKey || !mark) return
     event.preventDefault()

@@ -1,11 +1,13 @@
 import { useIntl } from 'react-intl'
-import type { UiContent } from '../../../app/messages/content'
-import type { UiMessage } from '../../../app/messages/message'
+import type { UiMessage, UiSender } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { canDelete } from '../../conversation/actions/message-actions'
 import { sourceOf } from '../../conversation/content/cards/people-and-places'
 import { EntityLink } from '../../conversation/text/EntityLink'
+import { useMessageNow } from '../../conversation/use-message-now'
+import { useRight } from '../../groups/right'
 import { Avatar } from '../../kit/components/Avatar'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -17,15 +19,24 @@ import { LongPostBody } from './LongPostBody'
 declare module '../../../app/modals' {
   interface Modals {
     /** A long post in full. */
-    readLongPost: { message: UiMessage; post: Extract<UiContent, { content: 'longpost' }>; peer: UiPeer }
+    readLongPost: { message: UiMessage; peer: UiPeer }
   }
 }
 
-export default function ReadLongPostModal({ isOpen, onClose, message, post, peer }: DialogProps<'readLongPost'>) {
+/** Of what was sent on it is whoever said it first; from some channels only their name is known. */
+const writerOf = ({ quote, sender }: UiMessage): Pick<UiSender, 'title' | 'avatar' | 'placeholder'> =>
+  quote?.isForward ? (quote.sender ?? { title: quote.senderName, avatar: null, placeholder: 'blue' }) : sender
+
+export default function ReadLongPostModal({ isOpen, onClose, message: opened, peer }: DialogProps<'readLongPost'>) {
   const intl = useIntl()
-  const { sender, fullDate } = message
-  const { title, body, imageMap } = post
-  const { source, sourceLink } = sourceOf(post)
+  const now = useMessageNow(peer, opened)
+  useRight(now !== null, onClose, false)
+  const message = now ?? opened
+  if (message.content.content !== 'longpost') return null
+  const { fullDate, updateDate } = message
+  const { title, body, imageMap } = message.content
+  const { source, sourceLink } = sourceOf(message.content)
+  const sender = writerOf(message)
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -36,14 +47,16 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
       titleFormattedMessageId="modals.longPost.modalTitle"
       testId="read-long-post"
       actions={
-        <IconButton
-          size="small"
-          color="secondary"
-          aria-label={intl.formatMessage({ id: 'message.delete' })}
-          onPress={() => openModal('deleteMessage', { peer, message, afterDelete: onClose })}
-        >
-          <DeleteIcon className="w-5" />
-        </IconButton>
+        canDelete(message, peer) && (
+          <IconButton
+            size="small"
+            color="secondary"
+            aria-label={intl.formatMessage({ id: 'message.delete' })}
+            onPress={() => openModal('deleteMessage', { peer, message, afterDelete: onClose })}
+          >
+            <DeleteIcon className="w-5" />
+          </IconButton>
+        )
       }
     >
       <article data-formatted="" className="mx-auto w-full max-w-[68ch] pb-8">
@@ -58,6 +71,7 @@ export default function ReadLongPostModal({ isOpen, onClose, message, post, peer
             </bdi>
             <time className="block text-typo-secondary text-xs leading-5">
               {localizeDigits(formatDateByLocale(fullDate, 'D MMMM YYYY HH:mm', 'jD jMMMM jYYYY HH:mm'))}
+              {updateDate !== null && ` · ${intl.formatMessage({ id: 'message.edited' })}`}
             </time>
           </span>
         </div>

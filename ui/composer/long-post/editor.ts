@@ -1,4 +1,4 @@
-import { type BaseEditor, createEditor, Editor, Element, Node, Range, Text, Transforms } from 'slate'
+import { type BaseEditor, createEditor, Editor, Element, Node, type Point, Range, Text, Transforms } from 'slate'
 import { type HistoryEditor, withHistory } from 'slate-history'
 import { type ReactEditor, withReact } from 'slate-react'
 import type { BlockType, Mark, PostBlock, PostElement, PostText } from './codec'
@@ -32,8 +32,7 @@ export function createPostEditor(): PostEditor {
   }
   // Whoever has pressed a picture and types goes on behind it; nothing can be written within.
   editor.insertText = (text, options) => {
-    const [, picture] = (!options?.at && Editor.void(editor)) || []
-    const behind = picture && Editor.after(editor, picture)
+    const behind = !options?.at && besidePicture(editor, false)
     if (behind) Transforms.select(editor, behind)
     insertText(text, options)
   }
@@ -52,6 +51,12 @@ export function withPlaces(text: PostBlock[]): PostBlock[] {
 
 /** Whether a picture was pressed, not the text. */
 export const isOnPicture = (editor: PostEditor): boolean => Boolean(Editor.void(editor))
+
+/** The place in the text right before or behind the picture that was pressed. */
+export function besidePicture(editor: PostEditor, isBefore: boolean): Point | undefined {
+  const [, picture] = Editor.void(editor) ?? []
+  return picture && (isBefore ? Editor.before(editor, picture) : Editor.after(editor, picture))
+}
 
 function blockAt(editor: PostEditor): PostElement | null {
   const entry = Editor.above(editor, { match: (node) => Element.isElement(node) && Editor.isBlock(editor, node), mode: 'lowest' })

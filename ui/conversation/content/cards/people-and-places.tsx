@@ -161,7 +161,7 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
         <button
           type="button"
           data-testid="show-long-post"
-          onClick={() => openModal('readLongPost', { message, post: content, peer: chat.target()!.peer })}
+          onClick={() => openModal('readLongPost', { message, peer: chat.target()!.peer })}
           className="mt-2 block h-9 w-full rounded-lg bg-current/8 font-medium text-(--link) text-sm hover:bg-current/12"
         >
           {intl.formatMessage({ id: 'button.showAll' })}
