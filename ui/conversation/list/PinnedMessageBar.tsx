@@ -114,7 +114,10 @@ export function PinnedMessageBar({
         tooltip={false}
         color="secondary"
         onPress={async () =>
-          (await ask('modals.confirm.unpinMessage', { effects: [['forAllMembers', group?.canEditAdmins ? 1 : 0]] })) && close()
+          (await ask('modals.confirm.unpinMessage', {
+            what: content ? summarizePinned(content, text) : '',
+            effects: [['forAllMembers', group?.canEditAdmins ? 1 : 0]],
+          })) && close()
         }
       >
         <CloseIcon className="w-5" />

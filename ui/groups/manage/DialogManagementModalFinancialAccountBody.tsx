@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
+import { Api, type JsError } from '../../../api'
 import { checkOnline } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
 import { getMessages, localizeDigits } from '../../../app/texts'
@@ -27,7 +27,8 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
       onDone()
     } catch (error) {
       console.error('The account was not closed', error)
-      openModal('info', { textId: `${TEXTS}closeAccountError` })
+      const isFilled = (error as Partial<JsError>).tag === 'WALLET_BALANCE_NOT_EMPTY'
+      openModal('info', { textId: `${TEXTS}${isFilled ? 'accountNotEmpty' : 'closeAccountError'}` })
       setClosing(false)
     }
   }
