@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { CreateGroup, GetGroupInviteUrl } from '../../engine/schema/groups'
 import { openPair, type Program, startProgram } from '../program'
 
 // One looks after the storefront, the other follows on a phone; then the first one's day, also without the service.
@@ -67,6 +68,17 @@ test('a page inside the storefront has its place in the history, and an item nee
   await sara.getByTestId('showcase-group').click()
   await sara.getByRole('dialog').first().waitFor()
   await sara.keyboard.press('Escape')
+})
+
+test('an invitation to another one leads to the storefront, which says whose it shows, and never to the messages that it is made of', async () => {
+  const shop = program.gateway.account('0912 000 0077', 'Emma')
+  const { id } = shop.call(CreateGroup({ rid: 1n, title: 'Sofas', users: [], groupType: 'SHOWCASE' })).group!
+  const { url } = shop.call(GetGroupInviteUrl({ groupPeer: shop.group(id).groupPeer }))
+  await daniel.goto(`${program.url}#/join/${url.split('/').at(-1)}`)
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
+  await daniel.getByTestId('subsystem-showcase').getByText('“Sofas” has one, too').waitFor()
+  await daniel.goto(`${program.url}#/im/g${id}`)
+  await daniel.waitForURL(/#\/im\/showcase/)
 })
 
 test("a web channel shows the organisation's page, which learns who visits it", async () => {
