@@ -265,7 +265,6 @@ test('an exam that was begun in time without a network arrives after its end, la
     await sara.getByTestId('exam-correction-modal').getByTestId('submit-button').click()
   }
   // She presses neither "Pass" nor "Fail".
-  if (process.env.SHOTS) await sara.screenshot({ path: process.env.SHOTS + '/marks.png' })
   await daniel.getByTestId('exam-finish-button').click()
   await daniel.getByTestId('exam-submission-card').click()
   await daniel.getByTestId('exam-submission-modal').getByText('Well said').first().waitFor()
