@@ -28,6 +28,18 @@ export const LOCK = '🔒'
 /** The field in which a version of an item names itself. Other programs don't know it, or carry it along. */
 export const EDIT = '_edit'
 
+/**
+ * Who has signed the minutes of a meeting: whoever gave its message the sign of it. Other programs take the first reaction for the
+ * signatures, whatever it is, so nobody who signed there is missing.
+ */
+export const signersOf = (reactions: readonly { code: string; users: readonly number[] | null }[] = []): number[] => [
+  ...new Set(reactions.flatMap(({ code, users }, index) => (index === 0 || code === SIGNATURE ? (users ?? []) : []))),
+]
+export const SIGNATURE = '👍'
+
+/** In closed minutes that were changed: who had signed them before, so that nobody takes his signature for one under the new words. */
+export const SIGNED_BEFORE = 'signed_before'
+
 /** Kinds of items that keep their words in a record of this name. */
 const INNER = ['contact', 'location', 'album']
 const WORDS = [

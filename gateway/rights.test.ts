@@ -433,6 +433,27 @@ describe('single fields', () => {
     expect(remove('m')).toBe(false)
   })
 
+  test('whoever signed minutes before they were changed stands so, whatever their changer says', () => {
+    const peer = make('MEETING')
+    const meeting = add('A', peer, 'admin_meeting', { title: 'x', signed_before: [`${people.o!.id}`] })
+    const point = add('A', peer, 'admin_approval', { title: 'By 30 Azar', meeting_id: `${meeting}` })
+    const closed = { title: 'x', isFinalized: true }
+    // A list that was written while the minutes were open says nothing.
+    edit('A', peer, meeting, 'admin_meeting', { ...closed, signed_before: [`${people.o!.id}`] })
+    const signed = () => dataOf(peer, meeting).signed_before
+    expect(signed()).toEqual([])
+    const sign = (who: string) => people[who]!.call(rpc.MessageSetReaction({ peer, rid: meeting, code: '👍' }))
+    sign('m')
+    edit('A', peer, point, 'admin_approval', { title: 'By 30 Dey, 25 million', meeting_id: `${meeting}` })
+    expect(signed()).toEqual([`${people.m!.id}`])
+    sign('o')
+    edit('A', peer, meeting, 'admin_meeting', { ...closed, signed_before: [] })
+    expect(signed()).toEqual([`${people.m!.id}`, `${people.o!.id}`])
+    sign('A')
+    people.A!.call(rpc.DeleteMessage({ peer, rids: [point] }))
+    expect(signed()).toContain(`${people.A!.id}`)
+  })
+
   test('what a form asks of administrators stays theirs, its settings bind its members, and the service alone counts', () => {
     const schema = JSON.stringify([{ tag: 'a' }, { tag: 'b', forAdmin: true }])
     const rules = { editable_by_users: true, deletable_by_users: false, submission_limit: 2 }

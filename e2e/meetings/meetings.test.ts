@@ -60,6 +60,20 @@ test('a meeting is called, held, closed and signed', async () => {
     .waitFor()
   // Whoever calls a meeting takes part in it.
   await sara.getByTestId('sign-button').waitFor()
+
+  // He has signed another agenda.
+  await sara.getByTestId('enable-edit-button').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await sara.getByTestId('agenda-card').getByTestId('edit-item').click()
+  await sara.getByTestId('item-title').fill('پلهٔ نو')
+  await sara.keyboard.press('Enter')
+  for (const [page, text] of [
+    [sara, 'پیش از یک تغییر امضا کرده'],
+    [daniel, 'signed before a later change'],
+  ] as const)
+    await page.getByTestId('meeting-member-card').filter({ hasText: 'Daniel' }).filter({ hasText: text }).waitFor()
+  // Nothing more is to be changed.
+  await sara.getByTestId('meeting-modal').getByTestId('close-modal').first().click()
   expect(program.complaints).toEqual([])
 })
 

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
+import { signersOf } from '../../api/items'
 import type { ItemEvent } from '../../app/features/feature'
 import { type Data, members } from '../../app/features/fields'
 import { groupPeer } from '../../app/peers/peer'
@@ -7,7 +8,7 @@ import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
 import type { Meeting, MeetingsState } from './model'
 import { readMeeting, toWire } from './model'
-import { approvalsOf, getDependencies, inOrder, phoneOf, rightsIn, rolesToGive, signersOf } from './rules'
+import { approvalsOf, getDependencies, inOrder, phoneOf, rightsIn, rolesToGive } from './rules'
 
 const meeting = (fields: Partial<Meeting>): Meeting => ({
   ...{ rid: '1', sortKey: '1', senderId: 7, sentAt: 1, isNew: false },

@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
+import { SIGNATURE, signersOf } from '../../api/items'
 import { lasting } from '../../api/lasting'
 import { numberOrNull } from '../../api/read'
 import { whenOnline } from '../../app/account/online'
@@ -39,7 +40,7 @@ import {
   type Tag,
   toWire,
 } from './model'
-import { getDependencies, SIGNATURE, signersOf, standingOf } from './rules'
+import { getDependencies, standingOf } from './rules'
 
 const baseOf = ({ rid, data, senderId, date, isNew }: ItemRow): ItemBase => ({
   ...{ rid, senderId, sentAt: date, isNew },
@@ -176,6 +177,27 @@ const newKey = () => ({ sort_key: String(serviceNow()) })
 /** What the list of conversations shows of an item that it has no words for. */
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
 
+/**
+ * Whoever has signed minutes that are changed now stands as one who signed before. A service that knows this does it by itself, and takes
+ * nobody's word for it.
+ */
+async function noteSigners(peer: UiPeer, meeting: Meeting): Promise<void> {
+  // The store of signatures knows them only while a card of the meeting is on the screen.
+  const [row] = await MessagesDB(peer.key).getMessages([meeting.rid])
+  const guests = featureState<MeetingsState>(peer.id).getState()?.guests ?? []
+  const signers = [
+    ...signersOf(row?.reactions).map(String),
+    ...guests.flatMap(({ rid, meetingId, hasSigned }) => (meetingId === meeting.rid && hasSigned ? rid : [])),
+  ]
+  const signedBefore = [...new Set([...meeting.signedBefore, ...signers])]
+  if (signedBefore.length > meeting.signedBefore.length)
+    await changeItem(peer, meeting.rid, toWire('meeting', { signedBefore }), { knew: CLOSED })
+}
+
+function tellSigners(peer: UiPeer, meeting: Meeting | undefined): void {
+  if (meeting?.isFinalized) noteSigners(peer, meeting).catch((error) => console.warn('Nobody reads whose signature is older', error))
+}
+
 /** Adds an item, to a meeting if it belongs to one. It shows at once, also without a connection. */
 export function add<Kind extends keyof Given>(
   peer: UiPeer,
@@ -184,6 +206,7 @@ export function add<Kind extends keyof Given>(
   meeting?: Meeting,
 ): ReturnType<typeof addItem> {
   const added = addItem(peer, KINDS[kind], { ...toWire(kind, fields), ...newKey(), ...line(kind, fields) })
+  tellSigners(peer, meeting)
   if (meeting?.isFinalized) writeStored(MEANT, JSON.stringify([...meant(), added.rid].slice(-100)))
   return added
 }
@@ -195,13 +218,15 @@ export const change = <Kind extends keyof Given>(
   rid: string,
   fields: Partial<Given[Kind]>,
   { seen, meeting }: { seen?: Partial<Given[Kind]>; meeting?: Meeting | undefined } = {},
-): Promise<void> =>
-  changeItem(
+): Promise<void> => {
+  tellSigners(peer, meeting)
+  return changeItem(
     peer,
     rid,
     { ...toWire(kind, fields), ...line(kind, fields) },
     { ...(seen && { seen: toWire(kind, seen) }), ...(meeting?.isFinalized && { knew: CLOSED }) },
   )
+}
 
 export const setStatus = (peer: UiPeer, rid: string, status: Status): void => attempt(change(peer, 'meeting', rid, { status }))
 
@@ -228,6 +253,7 @@ export async function updateMeeting(
   guests: readonly string[],
   before: Partial<MeetingFields> = {},
 ): Promise<void> {
+  tellSigners(peer, meeting)
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
   const shown: Partial<MeetingFields> = { ...meeting, ...before }
@@ -274,8 +300,14 @@ export const addExternalMember = (
 }
 
 /** Takes an item away, with everything that hangs on it. */
-export const deleteMeetingItem = (peer: UiPeer, state: MeetingsState, rid: string): void =>
-  void removeItems(peer, getDependencies(state, rid))
+export function deleteMeetingItem(peer: UiPeer, state: MeetingsState, rid: string): void {
+  const part = [...state.agendas, ...state.approvals, ...state.guests].find((item) => item.rid === rid)
+  tellSigners(
+    peer,
+    state.meetings.find((meeting) => meeting.rid === part?.meetingId),
+  )
+  removeItems(peer, getDependencies(state, rid))
+}
 
 type Signatures = Readonly<Record<string, readonly number[]>>
 

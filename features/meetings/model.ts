@@ -1,3 +1,4 @@
+import { SIGNED_BEFORE } from '../../api/items'
 import { flag, type JsonRecord, list, long, number, numberOrNull, people, record, timeOrNull } from '../../api/read'
 import { ids, rows } from '../../app/features/fields'
 import {
@@ -132,6 +133,8 @@ export const FIELDS = {
     standings: at('user_info', said(marks, standingWords)),
     /** The minutes are closed and can be signed. */
     isFinalized: last(flag),
+    /** Who had signed them before they were changed once more; people from outside by the id of their invitation. */
+    signedBefore: at(SIGNED_BEFORE, listOf(text)),
   },
   agenda: {
     meetingId: at('meeting_id', last(long)),

@@ -79,15 +79,6 @@ export const meetingsBetween = ({ meetings }: Pick<MeetingsState, 'meetings'>, f
 export const approvalsBetween = ({ approvals }: Pick<MeetingsState, 'approvals'>, from: number, to: number): Approval[] =>
   approvals.filter(({ dueDate }) => dueDate !== null && dueDate >= from && dueDate <= to)
 
-/**
- * Who has signed the minutes: whoever gave the meeting's message the sign of it. Other programs take the first reaction for the
- * signatures, whatever it is, so nobody who signed there is missing.
- */
-export const signersOf = (reactions: readonly { code: string; users: readonly number[] | null }[] = []): number[] => [
-  ...new Set(reactions.flatMap(({ code, users }, index) => (index === 0 || code === SIGNATURE ? (users ?? []) : []))),
-]
-export const SIGNATURE = '👍'
-
 const MOBILE = /^(?:\+98|0098|0)?(9\d{9})$/
 
 /** A phone number as guests are invited with it: an Iranian one in one form, any other as it was written. Null for anything else. */

@@ -50,6 +50,7 @@ import {
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
 import { admitChange, admitNew, isAmongAdmins, isAnswer, isOnRecord, isWork, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse } from '../service'
+import { noteSigners, withSigners } from '../signatures'
 import { listed } from '../store'
 
 /** Kinds of items that are numbered within their group. */
@@ -98,6 +99,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     if (content !== request.message) tellMe(context, update.MessageContentChanged({ ...named(me), message: content }), row.date)
     const ext = readMap(row.ext)
     if (ext) tellIn(service, chat.key, people, (reader) => update.MessageExtChanged({ ...named(reader), ext }), row.date)
+    noteSigners(service, [row])
     return SeqDate({ ...position, date: row.date })
   }),
 )
@@ -218,7 +220,7 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   if (before.$ !== request.updatedMessage.$ || !(place || row.sender === me)) refuse('NO_PERMISSION')
 
   const written = keepNumber(before, withoutStrangers(context, chat, request.updatedMessage))
-  const message = place ? admitChange(service, place, row, written) : written
+  const message = place ? withSigners(service, row, admitChange(service, place, row, written)) : written
   const { kind, dataType, text, hasLink } = summaryOf(message)
   const date = service.now()
   const parent = request.setParentId ? request.parentId || null : row.parent
@@ -241,6 +243,7 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   if (message !== request.updatedMessage) tellMe(context, changed(me), date)
   tellNewReaders(service, row, stored, people)
   keepFilesOfAdmins(service, stored)
+  noteSigners(service, [row, stored])
   if (request.setParentId) {
     tellIn(
       service,
@@ -304,6 +307,7 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
   tellDeleted(service, chat.key, named.filter(isForAll), me)
   tellDeleted(service, chat.key, below)
   tellCounts(service, chat.key, rows, [me])
+  noteSigners(service, named)
   return Seq(position)
 })
 

@@ -4,18 +4,19 @@ import { Avatar } from '../../../ui/kit/components/Avatar'
 import type { AvatarSize } from '../../../ui/kit/components/avatar-styles'
 import { cx } from '../../../ui/kit/components/cx'
 import { SignIcon } from '../../../ui/kit/icons'
-import type { Attendee } from './attendees'
+import { type Attendee, signatureId } from './attendees'
 
 type Shown = Pick<Attendee, 'name' | 'avatar' | 'placeholder'> & Partial<Attendee>
 
 /** A face that also tells whether its person came and has signed. Alone it stands without a name beside it. */
 export function Face({ person, size = 'xs', isAlone }: { person: Shown; size?: AvatarSize; isAlone?: boolean }) {
   const intl = useIntl()
-  const { name, avatar, placeholder, standing, hasSigned } = person
+  const { name, avatar, placeholder, standing, hasSignedBefore } = person
+  const signature = signatureId(person)
   const presence = standing?.presence
   const text = commaText([
     ...(presence === 'PRESENT' || presence === 'ABSENT' ? [intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` })] : []),
-    ...(hasSigned ? [intl.formatMessage({ id: 'modals.meeting.signed' })] : []),
+    ...(signature ? [intl.formatMessage({ id: signature })] : []),
   ])
   const title = text ? `${name} (${text})` : name
   return (
@@ -31,8 +32,13 @@ export function Face({ person, size = 'xs', isAlone }: { person: Shown; size?: A
           presence === 'ABSENT' && 'opacity-40 grayscale',
         )}
       />
-      {hasSigned && (
-        <span className="absolute -end-1 -bottom-1 flex size-4 items-center justify-center rounded-full bg-success [--icon-color:var(--color-success-contrast-text)]">
+      {signature && (
+        <span
+          className={cx(
+            'absolute -end-1 -bottom-1 flex size-4 items-center justify-center rounded-full [--icon-color:var(--color-success-contrast-text)]',
+            hasSignedBefore ? 'bg-warning' : 'bg-success',
+          )}
+        >
           <SignIcon className="w-2.5" />
         </span>
       )}

@@ -8,7 +8,7 @@ import { Spinner } from '../../../ui/kit/components/Spinner'
 import { AdminIcon, CheckIcon, ChevronDownIcon, CloseIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Role, Standing } from '../model'
-import type { Attendee } from './attendees'
+import { type Attendee, signatureId } from './attendees'
 import { Face } from './MeetingMemberAvatars'
 
 export interface PeopleEditing {
@@ -46,7 +46,8 @@ export const PeopleRows = ({
 
 function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin: boolean; hasRole: boolean }) {
   const intl = useIntl()
-  const { name, phone, standing, hasSigned } = person
+  const { name, phone, standing } = person
+  const signature = signatureId(person)
   const role = intl.formatMessage({ id: `modals.meeting.meetingMemberTypes.${standing.role}` })
   const isFromOutside = phone !== undefined
   const line = [
@@ -55,7 +56,7 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
     hasRole && !(isFromOutside && standing.role === 'GUEST') && role,
     // In words: minutes are read out, copied and heard.
     hasRole && standing.presence !== 'UNSET' && intl.formatMessage({ id: `modals.meeting.${standing.presence.toLowerCase()}` }),
-    hasSigned && intl.formatMessage({ id: 'modals.meeting.signed' }),
+    signature && intl.formatMessage({ id: signature }),
   ].filter(Boolean)
   return (
     <span className="flex min-w-32 flex-1 flex-col">

@@ -14,6 +14,8 @@ export interface Attendee {
   placeholder: string
   standing: Standing
   hasSigned: boolean
+  /** The minutes were changed after that. */
+  hasSignedBefore: boolean
   /** Only people from outside have one here. */
   phone?: string
   isNew?: boolean
@@ -31,6 +33,7 @@ export function useAttendees(peer: UiPeer, meeting: Meeting, guests: readonly Gu
       placeholder,
       standing: standingOf(meeting, id),
       hasSigned: signers.includes(id),
+      hasSignedBefore: meeting.signedBefore.includes(String(id)),
     })),
     ...guests
       .filter(({ meetingId }) => meetingId === meeting.rid)
@@ -40,11 +43,16 @@ export function useAttendees(peer: UiPeer, meeting: Meeting, guests: readonly Gu
         avatar: null,
         placeholder,
         hasSigned,
+        hasSignedBefore: meeting.signedBefore.includes(rid),
         phone,
         isNew,
         standing: standingOf(meeting, rid),
       })),
   ]
 }
+
+/** The text for somebody's signature; none where he hasn't signed. */
+export const signatureId = ({ hasSigned, hasSignedBefore }: Partial<Attendee>): string | undefined =>
+  hasSigned ? `modals.meeting.${hasSignedBefore ? 'signedBefore' : 'signed'}` : undefined
 
 export const isOwn = ({ id }: Attendee): boolean => id === String(Api.getUid())
