@@ -1,6 +1,7 @@
 import { getLanguage } from '../../app/texts'
 
-const FOREIGN = /^(?:\+|00(?=\d{10}))(?!98)[1-9]\d{7,14}$|^0[1-8]\d{9,10}$/
+/** Some fields leave out the "+". With its country's code a number is longer than a national code of Iran, and shorter than a card's. */
+const FOREIGN = /^(?:(?:\+|00(?=\d{10}))(?!98)[1-9]\d{7,14}|(?!98)[1-9]\d{10,14}|0[1-8]\d{9,10})$/
 /** In Iran as many digits are a national code. */
 const ARABIC = /^0[57]\d{8}$/
 

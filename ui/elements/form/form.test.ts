@@ -29,6 +29,8 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
   ['no mobile number', { ext: { isMobileValidation: true } }, '0912', 'formValidation.mobileNotSatisfied'],
   ['a national code', { ext: { isMobileValidation: true } }, '0521234567', 'formValidation.mobileNotSatisfied'],
   ['a digit too few', { ext: { isMobileValidation: true } }, '0912345678', 'formValidation.mobileNotSatisfied'],
+  ['a number from abroad', { type: T.EDITTEXT_NUMBER, ext: { isMobileValidation: true } }, '905321234567', null],
+  ['a bank card', { type: T.EDITTEXT_NUMBER, ext: { isMobileValidation: true } }, '6037991123456789', 'formValidation.mobileNotSatisfied'],
   ['a mask with a guarded sign', { ext: { mask: '\\###' } }, 'ab', 'formValidation.maskError'],
   ['a filled mask', { ext: { mask: '##-##' } }, '12-34', null],
   ['digits, not size', { type: T.EDITTEXT_NUMBER, ext: { minValidation: '3' } }, '12', 'formValidation.numberMoreDigitsThanLimit'],

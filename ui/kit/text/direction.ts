@@ -52,8 +52,8 @@ export function layoutOf(text: string): { dir: 'rtl' | 'ltr'; className: string 
       // A line that is read in its own direction stands on the side of the others all the same.
       isRtl ? 'text-right' : 'text-left',
       hasLinesApart(text) && '[unicode-bidi:plaintext]',
-      // Columns, pasted from a spreadsheet: most words fit between two tabs.
-      /\S\t/.test(text) && '[tab-size:24]',
+      // Columns, pasted from a spreadsheet: most words fit between two tabs, and four of short ones on a phone.
+      /\S\t/.test(text) && (/[^\t\n]{9}/.test(text) ? '[tab-size:24]' : '[tab-size:16]'),
     ),
   }
 }
