@@ -42,7 +42,8 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
     const { senderUid, senderName, summary } = newest
     const text = texts().formatContentText(senderUid, summary.contentType, summary.text, summary.relatedUid, groupType) ?? ''
     if (text && summary.contentType.startsWith('SERVICE')) return inDirection(texts().languageCode, text)
-    return peer.peerType === 'GROUP' && groupType !== 'CHANNEL' && senderName ? `${senderName}: ${text}` : text
+    // What has no line in lists, such as an item of another program, has at least its sender.
+    return peer.peerType === 'GROUP' && groupType !== 'CHANNEL' ? [senderName, text].filter(Boolean).join(': ') : text
   }
 
   let rangAt = Number.NEGATIVE_INFINITY
