@@ -95,7 +95,11 @@ test('a busy group is heard now and then, whoever names me or writes to me alway
   await clock.pass(10_000)
   writer.api.sendTextMessage(group, 'six')
   await clock.pass(1000)
-  expect(heard).toEqual(['one', '-', `@${nick} three`, 'four', '-', 'six'])
+  const { rid } = writer.heard('messagesent').at(-1)!
+  // Corrected it is silent, unless that names me.
+  for (const text of ['Six', `Six, @${nick}`, `Six, @${nick}!`]) await writer.wait(writer.api.editMessage(group, rid, text), 1000)
+  await clock.pass(1000)
+  expect(heard).toEqual(['one', '-', `@${nick} three`, 'four', '-', 'six', '-', `Six, @${nick}`, '-'])
   reader.stop()
   writer.stop()
 })

@@ -33,8 +33,8 @@ export class NotificationsModule extends CoreModule {
   isListShown = true
   /** How many loads are under way that bring much at once. */
   private holds = 0
-  /** Conversations with news that came meanwhile, and whether the own user was called by name. */
-  private readonly held = new Map<bigint, { peer: Peer; mentionsMe: boolean }>()
+  /** Conversations in which something came meanwhile: whether the own user was called by name, and whether there were only edits. */
+  private readonly held = new Map<bigint, { peer: Peer; mentionsMe: boolean; isUpdate: boolean }>()
 
   constructor(modules: Modules) {
     super(modules)
@@ -64,16 +64,17 @@ export class NotificationsModule extends CoreModule {
     if (date <= this.readDate(peer)) return void this.playTone(peer)
     const mentionsMe = mentions.includes(this.modules.auth.myUid)
     const isWorthIt = isNotificationWanted(this.modules, peer, mentionsMe)
-    const isUpdate = isWorthIt && this.pending.some((other) => other.rid === rid)
-    if (isUpdate) this.pending = this.pending.map((other) => (other.rid === rid ? notification : other))
+    const isKnown = this.pending.some((other) => other.rid === rid)
+    if (isWorthIt && isKnown) this.pending = this.pending.map((other) => (other.rid === rid ? notification : other))
     else if (isWorthIt) this.pending = [...this.pending, notification].slice(-MOST)
     let isShown = false
     if (this.holds > 0) {
       const id = uniqueId(peer)
-      this.held.set(id, { peer, mentionsMe: mentionsMe || (this.held.get(id)?.mentionsMe ?? false) })
+      const before = this.held.get(id) ?? { mentionsMe: false, isUpdate: true }
+      this.held.set(id, { peer, mentionsMe: mentionsMe || before.mentionsMe, isUpdate: isEdit && before.isUpdate })
     } else isShown = !this.playTone(peer) && isWorthIt
     // Showing it stores it, too. Of many that arrive together only the last ones are stored, at the end.
-    if (isShown) this.show(peer, isUpdate)
+    if (isShown) this.show(peer, isEdit)
     else if (isWorthIt && this.holds === 0) this.keep(this.pending)
   }
 
@@ -113,8 +114,9 @@ export class NotificationsModule extends CoreModule {
     if (held.length > 0) this.keep(this.pending)
     if (held.some(({ peer }) => this.isLookedAt(peer)) && this.openPeer) return void this.playTone(this.openPeer)
     // Showing one takes all that are new.
-    const first = held.find(({ peer, mentionsMe }) => isNotificationWanted(this.modules, peer, mentionsMe))
-    if (first) this.show(first.peer, false)
+    const wanted = held.filter(({ peer, mentionsMe }) => isNotificationWanted(this.modules, peer, mentionsMe))
+    const first = wanted.find(({ isUpdate }) => !isUpdate) ?? wanted[0]
+    if (first) this.show(first.peer, first.isUpdate)
   }
 
   private show(peer: Peer, isUpdate: boolean) {

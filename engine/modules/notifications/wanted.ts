@@ -33,7 +33,16 @@ export const callsPeople = ({ isForMe, summary: { contentType } }: PendingNotifi
 /** Whether the own user is written to, named, asked or given something: that is heard, whatever else rings. */
 export function isForMe({ auth }: Modules, peer: Peer, content: Content): boolean {
   if (peer.peerType !== 'GROUP') return true
-  const me = auth.myUid
+  try {
+    return concerns(auth.myUid, content)
+  } catch (failure) {
+    // Others wrote it. The message itself must arrive all the same.
+    logWarning('Notifications', `Whom an item concerns can't be read: ${asError(failure).message}`)
+    return false
+  }
+}
+
+function concerns(me: number, content: Content): boolean {
   switch (content.kind) {
     case 'text':
       return content.mentions.includes(me)
@@ -55,19 +64,11 @@ export function isForMe({ auth }: Modules, peer: Peer, content: Content): boolea
   }
 }
 
-/** What an item says; nothing for one that can't be read. */
-function dataOf(item: string | undefined): JsonObject | undefined {
-  if (!item || !PEOPLE.some((name) => item.includes(name))) return undefined
-  try {
-    return asObject(asObject(parseJson(item))?.data)
-  } catch (failure) {
-    logWarning('Notifications', `An item can't be read: ${asError(failure).message}`)
-    return undefined
-  }
-}
-
 /** The fields that name who works on an item, or answers for it. */
 const PEOPLE = ['member_user_ids', 'supervisor_ids']
+/** What an item says, if it names anybody. */
+const dataOf = (item: string | undefined): JsonObject | undefined =>
+  item && PEOPLE.some((name) => item.includes(name)) ? asObject(asObject(parseJson(item))?.data) : undefined
 const peopleIn = (data: JsonObject | undefined) => PEOPLE.flatMap((name) => (asList(data?.[name]) ?? []).map(asInteger))
 
 /** Its place among others, the name of the version, and the line for lists, which follows from the rest. */
