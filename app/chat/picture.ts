@@ -86,6 +86,8 @@ async function drawAnew(file: Blob, image: HTMLImageElement, size: PictureSize, 
 export async function asSeen(file: File): Promise<File> {
   try {
     const parts = await withoutTraces(file)
+    // Nothing was taken out.
+    if (parts?.[0] === file) return file
     if (parts) return new File(parts, file.name, { type: file.type, lastModified: file.lastModified })
     if (await isAnimated(file)) return file
     const image = await decode(file)

@@ -137,6 +137,17 @@ async function cleanFilm(file: Blob): Promise<BlobPart[]> {
   return parts
 }
 
+/** Firefox draws no picture that was put together of several parts. */
+function joined(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    all.set(part, at)
+    at += part.length
+  }
+  return all
+}
+
 /**
  * A picture or film without place and device, drawn as before and byte by byte the same. Null for a picture that only drawing it anew rids of
  * them.
@@ -144,7 +155,7 @@ async function cleanFilm(file: Blob): Promise<BlobPart[]> {
 export async function withoutTraces(file: Blob): Promise<BlobPart[] | null> {
   const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
   const whole = async () => new Uint8Array(await file.arrayBuffer())
-  const known = (parts: Uint8Array[] | null) => parts as BlobPart[] | null
+  const known = (parts: Uint8Array[] | null) => parts && [joined(parts)]
   if (start[0] === 0xff && start[1] === JPEG.start) return known(cleanJpeg(await whole()))
   if (nameAt(start, 1, 3) === 'PNG') return known(cleanPng(await whole()))
   if (nameAt(start, 0) === 'RIFF' && nameAt(start, 8) === 'WEBP') return known(cleanWebp(await whole()))
