@@ -109,8 +109,8 @@ export default function AttachmentModal({ isOpen, onClose, target, items: picked
     void send()
   }
 
-  // Not everybody in the group reads the talk about one of its items.
-  const place = target.parentId ? `${text('modals.meeting.comments')} · ` : ''
+  // Not everybody in the group reads the talk about one of its items. What a teacher adds to a lesson is the lesson itself.
+  const place = target.parentId && !target.isPublic ? `${text('modals.meeting.comments')} · ` : ''
   const asMediaId = kind === 'photo' || kind === 'animation' ? 'modal.attachments.sendAsPicture' : 'modal.attachments.sendAsVideo'
   return (
     // The title says where it goes.
