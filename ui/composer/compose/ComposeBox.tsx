@@ -157,7 +157,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries have their keys
     <div hidden={isHidden} onContextMenu={openMenu} onKeyDownCapture={onKeyBeside} data-testid="composer" className="mx-auto max-w-4xl">
       {source && <SourceBox message={source} isEdit={editMessage !== null} onClose={editMessage ? chat.cancelEdit : chat.cancelReply} />}
-      <div className="relative flex items-end gap-1 ps-4 pe-2 py-1.5">
+      {/* With large print the buttons take a second line. */}
+      <div className="relative flex flex-wrap items-end justify-end gap-1 ps-4 pe-2 py-1.5">
         <MentionList {...mentions} />
         {isRecording ? (
           <RecordingMark />

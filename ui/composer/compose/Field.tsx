@@ -22,7 +22,7 @@ export function Field({ value, className, ref, ...rest }: ComponentPropsWithRef<
       dir={value ? layout.dir : undefined}
       data-testid="compose-field"
       className={cx(
-        'field-sizing-content max-h-[min(16.5rem,40dvh)] min-h-12 w-full min-w-0 flex-1 resize-none bg-transparent py-3 text-[0.9375rem] text-typo-primary leading-6 outline-none placeholder:truncate pointer-coarse:text-base placeholder:text-typo-secondary',
+        'field-sizing-content max-h-[min(16.5rem,40dvh)] min-h-12 w-full min-w-20 flex-1 resize-none bg-transparent py-3 text-[0.9375rem] text-typo-primary leading-6 outline-none placeholder:truncate pointer-coarse:text-base placeholder:text-typo-secondary',
         // A number or an emoji waits for its words where they will begin.
         /\p{L}/u.test(value) ? layout.className : 'page-side',
         className,

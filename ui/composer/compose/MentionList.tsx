@@ -46,9 +46,9 @@ export function MentionList({ id, found, active, choose }: MentionListProps) {
           >
             <PeerAvatar size="xs" src={avatar} placeholder={placeholder ?? undefined} name={title} />
             <span className="flex min-w-0 flex-1 flex-col text-sm leading-5">
-              <span className="truncate text-typo-primary">
+              <bdi className="truncate text-typo-primary">
                 <Marked text={mention.mentionText} ranges={mention.mentionMatches} />
-              </span>
+              </bdi>
               {mention.secondText && (
                 <span className="truncate text-typo-secondary text-xs">
                   <Marked text={mention.secondText} ranges={mention.secondMatches} />

@@ -27,7 +27,8 @@ export function FileTransferControl({ content, message }: { content: Extract<UiC
   const size = state === 'DOWNLOADING' && percentage > 0 ? `${percentText(percentage)} · ${fileSizeText}` : fileSizeText
   const name = (
     <span className="min-w-0">
-      <bdi className="line-clamp-2 font-medium text-sm leading-5 [overflow-wrap:anywhere]">{fileName}</bdi>
+      {/* Whole: what tells results, invoices and contracts apart stands at the end. */}
+      <bdi className="block font-medium text-sm leading-5 [overflow-wrap:anywhere]">{fileName}</bdi>
       <span className="block text-(--quiet) text-xs leading-4">
         {localizeDigits(size)}
         {fileExtension && fileExtension.length <= 5 && (
