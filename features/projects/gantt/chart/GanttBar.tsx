@@ -46,7 +46,12 @@ export function GanttBar({ task, span, place, filled, expected, edge, canDrag, o
   const picture = task.thumbnail ? bar_height - 5 : 0
   const isInside = widthOf(task.name) + 24 + picture < place.width
   const name = (
-    <span dir="auto" className="sticky whitespace-nowrap px-2.5 font-medium text-typo-primary text-xs" style={{ left: edge }}>
+    <span
+      dir="auto"
+      // Beside its bar a long one would run out of sight, and in Persian only its end would be left.
+      className={cx('sticky whitespace-nowrap px-2.5 font-medium text-typo-primary text-xs', !isInside && 'max-w-60 truncate')}
+      style={{ left: edge }}
+    >
       <EmojiText text={task.name} />
     </span>
   )

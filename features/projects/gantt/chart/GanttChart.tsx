@@ -39,8 +39,8 @@ const STANDARD = {}
 /** Wheeling adds room once within this time. */
 const WHEEL_MS = 300
 
-/** The bars of the tasks. Why one has none is written down for whoever made the tasks. */
-function useSpans(tasks: readonly ChartTask[], language: GanttOptions['language']): ReadonlyMap<string, Span> {
+/** The bars of the tasks, or in words why one has none. That is written down for whoever made the tasks, too. */
+function useSpans(tasks: readonly ChartTask[], language: GanttOptions['language']) {
   const places = useMemo(() => tasks.map((task) => [task.id, placeTask(task)] as const), [tasks])
   const told = useRef(new Set<string>())
   useEffect(() => {
@@ -50,7 +50,14 @@ function useSpans(tasks: readonly ChartTask[], language: GanttOptions['language'
       console.error(ganttText(place, language, { id }))
     }
   }, [places, language])
-  return useMemo(() => new Map(places.flatMap(([id, place]) => (place && typeof place !== 'string' ? [[id, place]] : []))), [places])
+  return useMemo(() => {
+    const spans = new Map<string, Span>()
+    const reasons = new Map<string, string>()
+    for (const [index, [id, place]] of places.entries())
+      if (typeof place === 'string') reasons.set(id, ganttText(place, language, { id: tasks[index]!.name }))
+      else if (place) spans.set(id, place)
+    return { spans, reasons }
+  }, [places, language, tasks])
 }
 
 /**
@@ -63,7 +70,7 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
   const { header_height, row_height, isIgnored, language, infinite_padding, show_expected_progress, container_height } = settings
   const now = useNow(60_000)
   const today = startOfDay(now)
-  const spans = useSpans(tasks, language)
+  const { spans, reasons } = useSpans(tasks, language)
   const range = useMemo(() => rangeOf([...spans.values()], today), [spans, today])
   const [more, setMore] = useState<[before: number, after: number]>([0, 0])
   const chosen = useMemo(() => chosenMode(mode, settings, more), [mode, settings, more])
@@ -213,6 +220,7 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
                     sideWidth={sideWidth}
                     side={side}
                     span={span}
+                    reason={reasons.get(task.id)}
                     filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
                     expected={box && span && show_expected_progress ? shareOf(box, now) : null}
                     left={isSeen ? offset + box.x : 0}

@@ -27,6 +27,8 @@ interface RowProps extends Presses {
   side: (id: string) => ReactNode
   /** None when the task has no bar, or when it is out of sight. */
   span: Span | undefined
+  /** Why there can't be a bar. */
+  reason: string | undefined
   left: number
   width: number
   filled: number
@@ -45,6 +47,7 @@ export const Row = memo(function Row({
   sideWidth,
   side,
   span,
+  reason,
   left,
   width,
   edge,
@@ -67,6 +70,15 @@ export const Row = memo(function Row({
       <Aside width={sideWidth} className="z-20">
         {side(task.id)}
       </Aside>
+      {reason && (
+        <span
+          dir="auto"
+          className="pointer-events-none sticky z-10 h-fit w-fit max-w-[min(24rem,50vw)] self-center truncate px-3 text-error text-xs"
+          style={isRtl() ? { right: sideWidth } : { left: sideWidth }}
+        >
+          {reason}
+        </span>
+      )}
       {span && (
         // All that it shows is said by the name beside it, which opens the same task.
         <div aria-hidden="true" className="contents">
