@@ -51,12 +51,15 @@ const simpleCards = (gid: number) => `meta-show-simple-card_${gid}`
 
 function fresh(gid: number): BoardView {
   const chosen = Api.preferencesGetString(simpleCards(gid))
+  const group = Api.getGroup(gid)
+  // Whoever is back at what the project has follows it.
+  const isOwn = chosen !== null && group !== null && (chosen === 'true') !== allows(group, 'meta-show-simple-card')
   return {
     gid,
     filters: NO_FILTERS,
     showsArchive: false,
     onlyMine: false,
-    hasSimpleCards: chosen === null ? null : chosen === 'true',
+    hasSimpleCards: isOwn ? chosen === 'true' : null,
     added: [],
   }
 }
@@ -77,10 +80,11 @@ export const useBoardView = (gid: number): BoardView => useSelected(views, (stat
 /** Small cards show the number and title alone: a choice of each user for each project. */
 export function useSimpleCards(gid: number): readonly [isOn: boolean, change: (isOn: boolean) => void] {
   const group = useGroup(gid)
-  const isOn = useBoardView(gid).hasSimpleCards ?? allows(group, 'meta-show-simple-card')
-  const change = (hasSimpleCards: boolean) => {
-    Api.preferencesPutBool(simpleCards(gid), String(hasSimpleCards) as 'true' | 'false')
-    look(gid, { hasSimpleCards })
+  const usual = allows(group, 'meta-show-simple-card')
+  const isOn = useBoardView(gid).hasSimpleCards ?? usual
+  const change = (isWanted: boolean) => {
+    Api.preferencesPutBool(simpleCards(gid), String(isWanted) as 'true' | 'false')
+    look(gid, { hasSimpleCards: isWanted === usual ? null : isWanted })
   }
   return [isOn, change]
 }
