@@ -105,8 +105,9 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
               onSubmit={(event) => {
                 event.preventDefault()
                 event.stopPropagation()
-                if (title.trim()) keep()
-                else setShowError(true)
+                if (!title.trim()) return setShowError(true)
+                const rid = keep()
+                if (!edited && onChoose) setTicked([...ticked, rid])
               }}
             >
               <TextField
