@@ -10,7 +10,7 @@ import { SplashLogo } from '../../kit/components/BrandLogo'
 import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
-import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
+import { ConnectionStateBar, useConnectionTold } from '../../main/shell/ConnectionStateBar'
 import { CodeStep } from './CodeStep'
 import { type Country, countryOf, defaultCode, loadCountries, shownPhone, splitPhone, wholePhone } from './countries'
 import { takeEarlyLogin } from './early-login'
@@ -29,6 +29,7 @@ type Field = 'phone' | 'referral' | 'code' | 'password' | 'name' | 'surname'
 /** Three steps lead into the program: phone number, code, and for a new account a name. */
 export default function LoginPage() {
   const intl = useIntl()
+  const connection = useConnectionTold()
   const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
 
@@ -220,7 +221,7 @@ export default function LoginPage() {
             </div>
           )}
         </main>
-        <ConnectionStateBar />
+        <ConnectionStateBar shown={connection} />
       </div>
       {isBanned !== undefined && (
         <LatePart onError={() => fail('phone', 'login.errors.numberBanned')}>

@@ -8,8 +8,8 @@ import { Spinner } from '../../kit/components/Spinner'
 /** Milliseconds. Most connections are back before anybody would have noticed, and little was missed. */
 const PATIENCE = { connecting: 1000, updating: 3000, online: 0, forgotten: 0 }
 
-/** Tells that what is shown may be old: nothing arrives and what is sent will wait, or much of what was missed is still on its way. */
-export function ConnectionStateBar() {
+/** What is to be told of the connection; asked by what stays, since the bar moves from pane to pane. */
+export function useConnectionTold() {
   const intl = useIntl()
   const state = useConnection()
   const [shown, setShown] = useState<typeof state>('online')
@@ -24,6 +24,12 @@ export function ConnectionStateBar() {
     const text = (id: string) => intl.formatMessage({ id })
     return showSnackBar({ text: text('login.unknown'), action: { text: text('button.signIn'), run: logInAgain }, duration: 0 })
   }, [state, intl])
+  return shown
+}
+
+/** Tells that what is shown may be old: nothing arrives and what is sent will wait, or much of what was missed is still on its way. */
+export function ConnectionStateBar({ shown }: { shown: ReturnType<typeof useConnectionTold> }) {
+  const intl = useIntl()
   return (
     // Moves nothing, and lets presses through: it may come in the middle of one. There is room below the header's first line.
     <div role="status" className="pointer-events-none absolute inset-x-0 top-12.5 z-10 flex justify-center">

@@ -17,7 +17,7 @@ import { MenuHost } from '../menus/MenuHost'
 import { ModalHost } from '../modals/ModalHost'
 import { SidebarTabs } from '../rail/SidebarTabs'
 import { Sidebar } from '../sidebar/Sidebar'
-import { ConnectionStateBar } from './ConnectionStateBar'
+import { ConnectionStateBar, useConnectionTold } from './ConnectionStateBar'
 import { useHostMessages } from './host-messages'
 import { MainArea, Showcase } from './MainArea'
 import { Residents } from './Residents'
@@ -34,7 +34,6 @@ export default function Main() {
       <div className="main relative flex h-full w-full flex-col bg-background-background text-typo-primary">
         <StandingBars />
         <Panes />
-        <ConnectionStateBar />
       </div>
       <ModalHost />
       <MenuHost />
@@ -60,8 +59,10 @@ function Panes() {
   const isFullscreen = useAnyFullscreen()
   const isListShown = shown !== 'second' && !isShowcaseBeside && !isFullscreen
   useEffect(() => Api.onListShown(isListShown), [isListShown])
+  const connection = <ConnectionStateBar shown={useConnectionTold()} />
   return (
     <div className={cx('flex min-h-0 flex-1', isPhone && 'flex-col-reverse')}>
+      {shown === 'first' && connection}
       {!(isPhone && isConversation) && <SidebarTabs isBottomBar={isPhone} />}
       <SplitPanel position={width} onResize={setWidth} shown={shown} className={isPhone ? 'min-h-0 flex-1' : 'flex-1'}>
         {isShowcaseBeside ? (
@@ -71,7 +72,13 @@ function Panes() {
         ) : (
           <Sidebar />
         )}
-        {shown !== 'first' && <MainArea />}
+        {/* Over what is open, and not on the border of the list. */}
+        {shown !== 'first' && (
+          <div className="relative h-full">
+            <MainArea />
+            {connection}
+          </div>
+        )}
       </SplitPanel>
     </div>
   )
