@@ -26,7 +26,8 @@ const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
 /** Runs the program in a shell. False when another instance runs already: it has been told. */
 export async function startHost(shell: Shell, { name, icons, updateKey, pages }: HostOptions): Promise<boolean> {
-  const scheme = urlScheme(name)
+  // A name in Persian letters makes none; the page names itself by its English one.
+  const scheme = urlScheme(name) || urlScheme()
   const folder = path.join(shell.downloads, `${name} Desktop`)
   let window: ShellWindow | undefined
   let isQuitting = false

@@ -33,7 +33,7 @@ export function EducationView(props: FeatureViewProps) {
       </div>
     )
   return (
-    <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="education-subsystem">
+    <div className="flex h-full flex-col bg-background-backgroundLight" data-testid="education-subsystem">
       <Content {...props} course={course} isLoaded={isLoaded} />
       {!isAdmin && !isGuest && isLoaded && <EducationSignUpBanner peer={peer} students={course.students} />}
     </div>

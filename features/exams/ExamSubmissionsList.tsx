@@ -192,7 +192,7 @@ function SheetCard({ sheet, gid, definition }: { sheet: Sheet; gid: number; defi
   const isLate = latenessOf(definition, sheet) > 0
   const name = user?.completeName ?? ''
   return (
-    <div className="mx-auto h-[4.875rem] max-w-3xl px-3 tablet:px-5">
+    <div className="mx-auto h-[4.875rem] max-w-3xl px-3 tablet:max-w-202 tablet:px-5">
       <button
         type="button"
         data-testid="exam-submission-card"

@@ -23,7 +23,7 @@ function StartAgain({ definition: { startTime, endTime }, onStart }: { definitio
   const now = useServiceNow()
   if (now < (startTime ?? 0) || now >= (endTime ?? Number.POSITIVE_INFINITY)) return null
   return (
-    <div className="mx-auto w-full max-w-3xl px-3 pt-3 tablet:px-5">
+    <div className="mx-auto w-full max-w-3xl px-3 pt-3 tablet:max-w-202 tablet:px-5">
       <Button variant="contained" size="large" onPress={onStart} className="w-full tablet:w-auto" data-testid="exam-start-again">
         <Words id="exam.buttons.startExam" />
       </Button>

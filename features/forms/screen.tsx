@@ -52,7 +52,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
       />
     )
   return (
-    <div className="flex h-full flex-col">
+    <div className="flex h-full flex-col bg-background-backgroundLight">
       {(isAdmin || settings.canReadTimeLine) && (
         <UnreadComments peer={peer} items={submissions} open={(rid) => openModal('formSubmission', { gid: group.id, rid, isTalk: true })} />
       )}

@@ -11,6 +11,7 @@ import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { useEntity } from '../../ui/kit/hooks/entities'
 import { AddIcon, DeleteIcon, EditIcon, EyeIcon, EyeOffIcon } from '../../ui/kit/icons'
+import { cutOff } from '../../ui/kit/text/cut-off'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { isVisible, ShowcaseRowType, slidesOf, splitGridType } from './rules'
 import { ShowcaseImageItem } from './ShowcaseImageItem'
@@ -90,9 +91,9 @@ function EditBar({ showcase, row }: RowProps) {
         data-testid="showcase-editTitleButton"
         className="me-auto flex min-w-0 cursor-pointer items-center gap-2 rounded-lg px-2 py-1.5 text-start font-semibold text-base text-typo-primary hover:bg-background-backgroundDark"
       >
-        <span className={cx('truncate', !row.title && 'font-normal text-typo-secondary')}>
+        <bdi className={cx(cutOff(row.title), !row.title && 'font-normal text-typo-secondary')}>
           {row.title ? <EmojiText text={row.title} /> : capital(intl.formatMessage({ id: 'showcase.placeHolderTitle' }))}
-        </span>
+        </bdi>
         <EditIcon color="secondary" className="w-4.5 shrink-0" />
       </button>
       <label className="relative flex size-10 cursor-pointer items-center justify-center rounded-full hover:bg-background-backgroundDark">

@@ -99,7 +99,7 @@ const LoadingScreen = ({ progress }: { progress: number }) => (
 function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (() => void) | undefined; children?: React.ReactNode }) {
   const intl = useIntl()
   return (
-    <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+    <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper ps-3 pe-2">
       {onBack && (
         <IconButton
           edge="start"

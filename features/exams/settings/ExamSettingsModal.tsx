@@ -139,8 +139,8 @@ function Settings({ group, isOpen, onClose, isNew = false }: Omit<DialogProps<'e
           }))}
           value={tab}
           onChange={setTab}
-          className="min-h-0 flex-1 px-2"
-          panelClassName="overflow-y-auto px-4 py-4"
+          className="min-h-0 flex-1"
+          panelClassName="overflow-y-auto px-6 py-4"
         />
       </FormPlaceContext>
       <Failure error={error} className="px-6 pt-2" />

@@ -79,7 +79,8 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       hasChanges={draft.hasChanges}
       width="sm"
       fullScreenBelow="sm"
-      height="min(860px, 94vh)"
+      // The same for all tabs, which only a stored entry has.
+      {...(transaction && { height: 'min(860px, 94vh)' })}
       isBare
       titleFormattedMessageId={transaction ? 'modals.transaction.modalTitle.edit' : 'modals.transaction.modalTitle.add'}
       testId="transaction-modal"

@@ -20,7 +20,7 @@ export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'fin
       testId="finance-category"
       above={
         <RadioField
-          labelId="modals.transaction.category"
+          labelId="modals.financeSourceAddOrUpdate.type"
           isRow
           options={[
             { id: 'CAT_IN', label: named('finance.income') },

@@ -81,7 +81,7 @@ export function FinanceTransactionsTable({
           ref={list}
           items={rows}
           keyOf={({ rid }) => rid}
-          rowHeight={68}
+          rowHeight={76}
           header={header}
           footer={rows.length === 0 && <EmptyScreen text={nothing} />}
         >
@@ -123,11 +123,9 @@ function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<Vir
       width: '1.9fr',
       render: (transaction) => (
         <span className="flex items-center gap-2">
-          <span className="line-clamp-2 whitespace-normal leading-5" title={transaction.title}>
-            <bdi>
-              <EmojiText text={transaction.title} />
-            </bdi>
-          </span>
+          <bdi className="line-clamp-2 min-w-0 whitespace-normal leading-5 [overflow-wrap:anywhere]" title={transaction.title}>
+            <EmojiText text={transaction.title} />
+          </bdi>
           <UnreadBadge peer={groupPeer(group.id)} rid={transaction.rid} />
         </span>
       ),
@@ -136,7 +134,12 @@ function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<Vir
       id: 'category',
       title: title('finance.category'),
       width: '0.9fr',
-      render: ({ category }) => category?.title ?? <span className="text-typo-secondary">{capital(text('finance.defaultCategory'))}</span>,
+      render: ({ category }) =>
+        category ? (
+          <bdi className={cx(cutOff(category.title), 'block')}>{category.title}</bdi>
+        ) : (
+          <span className="text-typo-secondary">{capital(text('finance.defaultCategory'))}</span>
+        ),
     },
     {
       id: 'amount',
@@ -195,19 +198,23 @@ function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPe
       className="flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight"
     >
       <Mark transaction={transaction} />
-      <PersonPicture uid={personOf(transaction)} size="sm" />
+      {/* With large print the words need its place. */}
+      <span className="flex max-[18rem]:hidden">
+        <PersonPicture uid={personOf(transaction)} size="sm" />
+      </span>
       <span className="min-w-0 flex-1">
-        <bdi className={cx(cutOff(title || categoryTitle), 'block text-sm text-typo-primary leading-6')}>
+        <bdi className="line-clamp-2 text-sm text-typo-primary leading-5 [overflow-wrap:anywhere]">
           <EmojiText text={title || categoryTitle} />
         </bdi>
-        <span className="block truncate text-typo-secondary text-xs leading-5">
-          <bdi>
+        {/* Each is cut at its own end. */}
+        <span className="flex gap-1 text-typo-secondary text-xs leading-5">
+          <bdi className="max-w-1/2 shrink-0 truncate">
             <PersonName uid={personOf(transaction)} />
           </bdi>
           {title && (
             <>
-              {' · '}
-              <bdi>{categoryTitle}</bdi>
+              <span aria-hidden="true">·</span>
+              <bdi className="truncate">{categoryTitle}</bdi>
             </>
           )}
         </span>

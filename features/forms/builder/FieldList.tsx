@@ -4,8 +4,10 @@ import { useDragAndDrop } from 'react-aria-components/useDragAndDrop'
 import { useIntl } from 'react-intl'
 import { capital, nameOf } from '../../../app/texts'
 import type { FormElement } from '../../../ui/elements/form/element'
+import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { DeleteIcon, DragHandleIcon, EditIcon } from '../../../ui/kit/icons'
+import { cutOff } from '../../../ui/kit/text/cut-off'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 
 /** Fields one below the other; mouse, finger and keyboard bring them into another order. */
@@ -52,7 +54,7 @@ export function FieldList({
             <DragHandleIcon color="secondary" className="w-5" />
           </Button>
           <span className="flex min-w-0 flex-1 flex-col">
-            <span dir="auto" className="truncate page-side text-sm text-typo-primary">
+            <span dir="auto" className={cx(cutOff(field.title ?? ''), 'page-side text-sm text-typo-primary')}>
               <EmojiText text={field.title || typeOf(field)} />
               {field.required && <span className="ms-1 text-error">*</span>}
             </span>

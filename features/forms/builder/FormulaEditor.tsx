@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { capital, dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
-import { timeText } from '../../../ui/elements/form/answer-words'
+import { plainAnswer, timeText } from '../../../ui/elements/form/answer-words'
 import {
   type Condition,
   compileFormula,
@@ -199,5 +199,6 @@ function constantText({ constant, operator }: Condition, element: FormElement | 
   if (constant === null || operator === 'ANY') return ''
   if (element?.type === T.PICKER_DATE) return formatDateByLocale(dayHere(Number(constant)), 'D MMMM YYYY', 'jD jMMMM jYYYY')
   if (element?.type === T.PICKER_TIME) return timeText(readMinutes(constant) ?? 0)
+  if (element?.type === T.SWITCH) return plainAnswer(element, constant) ?? constant
   return element?.type === T.EDITTEXT_NUMBER ? localizeDigits(constant) : constant
 }

@@ -89,10 +89,10 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       }}
       onContextMenu={menu}
       className={cx(
-        'group/card relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 transition-[box-shadow,opacity,border-color] hover:shadow-3',
+        'group/card relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 transition-[box-shadow,opacity,border-color] hover:shadow-3 dark:border-dividerBorder',
         drag.isDragging && 'opacity-40',
         hasMenu && 'shadow-3',
-        isChosen && 'border-primary',
+        isChosen && 'border-primary dark:border-primary',
       )}
     >
       {isPending && (

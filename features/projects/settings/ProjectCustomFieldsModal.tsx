@@ -1,6 +1,8 @@
 import { useIntl } from 'react-intl'
 import { ask, openModal } from '../../../app/modals'
 import { capital, nameOf } from '../../../app/texts'
+import { cx } from '../../../ui/kit/components/cx'
+import { cutOff } from '../../../ui/kit/text/cut-off'
 import { customFields, readCustomValues } from '../model'
 import { useWholeProject } from '../use-project'
 import { attempt } from '../writes'
@@ -20,7 +22,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       name: field.title,
       content: (
         <>
-          <p className="truncate text-sm text-typo-primary">{field.title}</p>
+          <bdi className={cx(cutOff(field.title), 'block text-sm text-typo-primary')}>{field.title}</bdi>
           <p className="text-typo-secondary text-xs">{capital(intl.formatMessage({ id: nameOf('form.fieldTypes', field.type) }))}</p>
         </>
       ),

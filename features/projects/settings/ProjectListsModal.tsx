@@ -1,6 +1,8 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
+import { cx } from '../../../ui/kit/components/cx'
+import { cutOff } from '../../../ui/kit/text/cut-off'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { deleteList } from '../deleting'
 import { useWholeProject } from '../use-project'
@@ -20,9 +22,9 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
         name: title,
         content: (
           <>
-            <p className="truncate text-sm text-typo-primary">
+            <bdi className={cx(cutOff(title), 'block text-sm text-typo-primary')}>
               <EmojiText text={title} />
-            </p>
+            </bdi>
             <p className="text-typo-secondary text-xs">
               {isLoading ? '…' : intl.formatMessage({ id: 'entities.project.cardsCount' }, { count })}
             </p>

@@ -9,6 +9,7 @@ import { type Choice, withChoices, withTitles } from '../../../ui/elements/form/
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { withRow } from '../../../ui/elements/use-changes'
 import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
@@ -17,6 +18,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { cutOff } from '../../../ui/kit/text/cut-off'
 import { type Question, QuestionType as T } from '../definition'
 import { RULES, sheets } from '../sheets'
 
@@ -52,7 +54,7 @@ export function QuestionsEditor({
         {questions.map((question) => (
           <li key={question.id} className="flex min-h-14 items-center gap-1 rounded-lg px-2 hover:bg-background-backgroundLight">
             <span className="flex min-w-0 flex-1 flex-col">
-              <span dir="auto" className="truncate page-side text-sm text-typo-primary">
+              <span dir="auto" className={cx(cutOff(question.title), 'page-side text-sm text-typo-primary')}>
                 {question.title}
                 {question.isRequired && <span className="ms-1 text-error">*</span>}
               </span>

@@ -44,7 +44,7 @@ export default function FileDownloadModal({
           {typeIconRenderer()}
         </span>
         <span className="min-w-0 flex-1">
-          <span className="block truncate text-sm text-typo-primary leading-6">{name}</span>
+          <bdi className="block truncate text-sm text-typo-primary leading-6">{name}</bdi>
           {content && (
             <span className="block text-typo-secondary text-xs leading-5">
               <bdi>{formatFileSize(content.size)}</bdi>

@@ -12,6 +12,7 @@ import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { knownReaction } from '../../kit/emoji/reactions/reactions'
 import { useUsers } from '../../kit/hooks/entities'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 
@@ -81,9 +82,9 @@ function Person({ user, reaction, onClose }: { user: JsUser; reaction: string; o
       >
         <Avatar src={user.avatar} name={user.completeName} placeholder={user.placeholder} />
         <span className="min-w-0 flex-1">
-          <span className="block truncate text-sm text-typo-primary leading-5">
+          <bdi className={cx(cutOff(user.completeName), 'block text-sm text-typo-primary leading-5')}>
             <EmojiText text={user.completeName} />
-          </span>
+          </bdi>
           {user.id !== Api.getUid() && (
             <span className="block truncate text-typo-secondary text-xs leading-5">{localizeDigits(presence?.message ?? '')}</span>
           )}

@@ -150,7 +150,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
             </IconButton>
           </header>
           {/* Logos and stamps are often dark, on nothing. */}
-          <div className="relative min-h-0 flex-1 [&_.yarl\_\_button:focus-visible]:outline-2! [&_.yarl\_\_button:focus-visible]:outline-white! [&_.yarl\_\_button:focus-visible]:-outline-offset-4! [&_.yarl\_\_slide\_image]:bg-white pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
+          <div className="relative min-h-0 flex-1 [&_.yarl\_\_button:focus-visible]:outline-2! [&_.yarl\_\_button:focus-visible]:outline-white! [&_.yarl\_\_button:focus-visible]:-outline-offset-4! [&_.yarl\_\_navigation\_next]:m-2 [&_.yarl\_\_navigation\_next]:rounded-full [&_.yarl\_\_navigation\_next]:bg-black/50! [&_.yarl\_\_navigation\_prev]:m-2 [&_.yarl\_\_navigation\_prev]:rounded-full [&_.yarl\_\_navigation\_prev]:bg-black/50! [&_.yarl\_\_slide\_image]:bg-white pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
             <Lightbox
               open
               close={onClose}

@@ -29,7 +29,7 @@ import {
 } from './element'
 import { FilesField } from './FilesField'
 import { Guide } from './media'
-import { asAsked, problemOf } from './rules'
+import { asAsked, offersNothing, problemOf } from './rules'
 import { TableField } from './TableField'
 import { NumberInput, TextInput } from './text-inputs'
 import { UsersField } from './UsersField'
@@ -74,7 +74,7 @@ export function FormField({
 }: FormFieldProps) {
   const intl = useIntl()
   const { type, title = '', hint, options = [], ext } = element
-  const required = isAsked && element.required === true
+  const required = isAsked && element.required === true && !offersNothing(element)
   const problem = isAsked ? problemOf(element, value) : null
   const shared = {
     label: title,

@@ -60,7 +60,7 @@ export const hasNothing = (value: FieldValue) => value === null || value.length 
  * Whether nobody can answer it: a choice without options, a table without columns. What has a code may get its options from the address that
  * checks the form.
  */
-function offersNothing({ type, code, options, schema }: FormElement): boolean {
+export function offersNothing({ type, code, options, schema }: FormElement): boolean {
   if (type === T.TABLE) return readElements(schema).length === 0
   return (type === T.PICKER_SINGLE || type === T.PICKER_MULTI) && !code && !options?.length
 }

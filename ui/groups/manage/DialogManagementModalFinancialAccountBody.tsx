@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsError } from '../../../api'
 import { checkOnline } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { getMessages, localizeDigits } from '../../../app/texts'
+import { capital, getMessages, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { queryClient } from '../../kit/query'
@@ -46,10 +46,10 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
   return (
     <div className="min-h-0 flex-1 overflow-y-auto pb-3">
       <div className="px-3 py-2">
-        <Fact icon="Wallet" caption={text(`${TEXTS}accountNumber`)}>
+        <Fact icon="Wallet" caption={capital(text(`${TEXTS}accountNumber`))}>
           <bdi dir="ltr">{localizeDigits(accountNumber)}</bdi>
         </Fact>
-        <Fact icon="Finance" caption={text(`${TEXTS}balance`)}>
+        <Fact icon="Finance" caption={capital(text(`${TEXTS}balance`))}>
           {intl.formatNumber(BigInt(balance))} {currency}
         </Fact>
       </div>

@@ -9,6 +9,7 @@ import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { Heard } from '../../kit/components/Heard'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { CheckIcon } from '../../kit/icons'
+import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { type Selection, shortName } from './selection'
 
@@ -131,14 +132,14 @@ function Cell({ person, isShared, isChosen, onPress, testId }: PersonProps) {
           </span>
         )}
       </span>
-      <span
+      <bdi
         className={cx(
           'line-clamp-2 w-full text-center text-xs [overflow-wrap:anywhere]',
           isChosen ? 'font-medium text-primary' : 'text-typo-primary',
         )}
       >
         <EmojiText text={person.title} />
-      </span>
+      </bdi>
       {isShared && (
         <PersonMark peerKey={person.key} isShared className="w-full truncate text-center text-[0.6875rem] text-typo-secondary" />
       )}
@@ -158,9 +159,9 @@ function PersonRow({ person, isShared, isChosen, isMember, onPress, testId }: Pe
     >
       <Avatar size="sm" src={person.avatar} name={person.title} placeholder={person.placeholder ?? undefined} />
       <span className="flex min-w-0 flex-1 flex-col">
-        <span className={cx('truncate text-sm', isMember ? 'text-typo-secondary' : 'text-typo-primary')}>
+        <bdi className={cx(cutOff(person.title), 'text-sm', isMember ? 'text-typo-secondary' : 'text-typo-primary')}>
           <EmojiText text={person.title} />
-        </span>
+        </bdi>
         <PersonMark peerKey={person.key} isShared={isShared} className="w-fit max-w-full truncate text-typo-secondary text-xs" />
       </span>
       <Tick isOn={isChosen || Boolean(isMember)} className={cx('rounded-full', isMember && 'opacity-40')} />

@@ -45,7 +45,10 @@ export function Tabs<Id extends string>({
       onSelectionChange={(key) => change(key as Id)}
       className={cx('flex min-h-0 flex-col', className)}
     >
-      <TabList aria-label={label} className="no-scrollbar flex shrink-0 overflow-x-auto border-dividerBorder border-b">
+      <TabList
+        aria-label={label}
+        className={cx('no-scrollbar flex shrink-0 overflow-x-auto border-dividerBorder border-b', !isFullWidth && 'px-2')}
+      >
         {items.map(({ id, label: text, name, content, testId }) => (
           <Tab
             key={id}

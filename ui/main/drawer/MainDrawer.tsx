@@ -16,6 +16,7 @@ import { Typography } from '../../kit/components/Typography'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
 import { LayerAround } from '../../kit/hooks/layers'
 import { SuccessIcon } from '../../kit/icons'
+import { cutOff } from '../../kit/text/cut-off'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { openPersonalAssistant } from './assistant'
 import { DrawerEntry } from './DrawerEntry'
@@ -43,9 +44,9 @@ function UserCard() {
       <Avatar src={user.avatar} name={user.completeName} placeholder={user.placeholder} size="lg" />
       <span className="flex min-w-0 flex-col">
         <Typography variant="subtitle2" component="span" fontWeight="medium" className="flex items-center gap-1">
-          <span className="truncate">
+          <bdi className={cutOff(user.completeName)}>
             <EmojiText text={user.completeName} />
-          </span>
+          </bdi>
           {getVerifiedInfo(user).showTick && <SuccessIcon color="primary" className="w-4.5" />}
         </Typography>
         {phone && (

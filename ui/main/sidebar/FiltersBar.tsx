@@ -26,8 +26,7 @@ export function FiltersBar({ networkId }: { networkId: number | null }) {
   useEffect(() => {
     row.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [chosen])
-  // One kind alone needs no choice.
-  if (categories.length < 4 && chosen === 'all') return null
+  if (categories.length < 3 && chosen === 'all') return null
 
   const choose = (category: string) => {
     countCategory(category)

@@ -91,7 +91,7 @@ export function JoinRow({ group, network, ...state }: State & { group: JsGroup; 
           {capital(intl.formatMessage({ id: `groupTypes.${group.type}.name` }))} · {network}
         </span>
       }
-      lineEnd={
+      end={
         <span className="rounded-lg bg-primary px-3 font-medium text-primary-contrastText text-sm leading-7">
           {intl.formatMessage({ id: 'joinNetwork' })}
         </span>

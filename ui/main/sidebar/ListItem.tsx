@@ -8,6 +8,7 @@ export const ListItem = ({
   titleEnd,
   line,
   lineEnd,
+  end,
   isCurrent,
   isActive,
   isSelected,
@@ -17,6 +18,8 @@ export const ListItem = ({
   titleEnd?: ReactNode
   line?: ReactNode
   lineEnd?: ReactNode
+  /** Beside both lines. */
+  end?: ReactNode
   /** Its conversation is open. */
   isCurrent?: boolean
   /** The keyboard is here. */
@@ -46,5 +49,6 @@ export const ListItem = ({
         {lineEnd}
       </div>
     </div>
+    {end}
   </div>
 )

@@ -153,9 +153,9 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
             <EmojiText text={source} />
           </EntityLink>
         ) : (
-          <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">
+          <bdi className="mt-1 block truncate text-(--quiet) text-xs leading-5">
             <EmojiText text={source} />
-          </span>
+          </bdi>
         ))}
       {message && (
         <button

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isTouch } from '../../hooks/layout'
 import { CloseIcon } from '../../icons'
+import { cutOff } from '../../text/cut-off'
 import { EmojiText } from '../../text/EmojiText'
 import { useKitTexts } from '../../texts'
 import { Avatar } from '../Avatar'
@@ -148,9 +149,9 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
               >
                 <Avatar src={peer.avatar} name={peer.title} placeholder={peer.placeholder ?? undefined} />
                 <span className="flex min-w-0 flex-1 flex-col">
-                  <span className="truncate text-sm text-typo-primary">
+                  <bdi className={cx(cutOff(peer.title), 'text-sm text-typo-primary')}>
                     <EmojiText text={peer.title} />
-                  </span>
+                  </bdi>
                   <PersonMark
                     peerKey={peer.key}
                     isShared={isShared(peer.title)}

@@ -185,7 +185,7 @@ export function FieldFrame({
 /** The outline that all fields share. */
 export const box = (isInvalid: boolean, className?: string) =>
   cx(
-    'flex min-h-[2.875rem] w-full min-w-0 items-center rounded-lg border bg-background-backgroundPaper text-sm text-typo-primary transition-[border-color,box-shadow] duration-150',
+    'flex min-h-[2.875rem] w-full min-w-0 items-center rounded-lg border bg-background-backgroundPaper text-sm text-typo-primary pointer-coarse:text-base transition-[border-color,box-shadow] duration-150',
     'focus-within:border-primary focus-within:shadow-[inset_0_0_0_1px_var(--color-primary)]',
     isInvalid ? 'border-error focus-within:border-error focus-within:shadow-[inset_0_0_0_1px_var(--color-error)]' : 'border-field',
     className,

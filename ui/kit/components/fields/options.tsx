@@ -64,7 +64,7 @@ export function OptionList<Id extends OptionId>({
         >
           {option.picture}
           <span className="flex min-w-0 flex-1 flex-col">
-            <span className="truncate text-typo-primary group-data-selected:font-medium">{option.label}</span>
+            <bdi className="truncate text-typo-primary group-data-selected:font-medium">{option.label}</bdi>
             {option.description && <span className="truncate text-typo-secondary text-xs">{option.description}</span>}
           </span>
           <CheckIcon color="primary" className="invisible w-5 group-data-selected:visible" />
