@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { CreateGroup, GetGroupInviteUrl } from '../../engine/schema/groups'
+import { AddGroupExt, AddUserRole, CreateGroup, GetGroupInviteUrl, KickUser } from '../../engine/schema/groups'
 import { SendMessage } from '../../engine/schema/messages'
-import { TextMessage } from '../../engine/schema/structs'
+import { MapValueItem, StringValue, TextMessage } from '../../engine/schema/structs'
 import type { Account } from '../../gateway'
 import { openPair, type Program, slowDown, startProgram } from '../program'
 
@@ -95,6 +95,50 @@ test('a new administrator renames the group, and is out of it with the next pres
   await daniel.getByTestId('delete-conversation').click()
   await daniel.getByTestId('confirm-modal-confirm-button').click()
   await row(daniel, 'Garden').waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})
+
+/** Whether the browser keeps these words in any of its databases. */
+const isKept = (page: Page, words: string) =>
+  page.evaluate(async (words) => {
+    const done = <Value>(request: IDBRequest<Value>) =>
+      new Promise<Value>((resolve, reject) => Object.assign(request, { onsuccess: () => resolve(request.result), onerror: reject }))
+    const kept = [JSON.stringify(localStorage)]
+    for (const { name } of await indexedDB.databases()) {
+      const database = await done(indexedDB.open(name!))
+      for (const table of database.objectStoreNames) {
+        const rows = await done(database.transaction(table).objectStore(table).getAll())
+        kept.push(JSON.stringify(rows, (_, value) => (typeof value === 'bigint' ? `${value}` : value)))
+      }
+      database.close()
+    }
+    return kept.some((text) => text.includes(words))
+  }, words)
+
+test('an administrator who is put out while she reads the requests has none of them any more, in sight or on the disk', async () => {
+  const [own, friend, maryam] = [...program.gateway.demo.phones, '0912 333 3333'].map((phone) =>
+    program.gateway.account(phone),
+  ) as Account[]
+  const { group } = maryam!.call(CreateGroup({ rid: 3n, title: 'Leave', users: [own!.userPeer, friend!.userPeer], groupType: 'FORM' }))
+  const { groupPeer } = maryam!.group(group!.id)
+  const text = JSON.stringify([{ tag: 'why', type: 1, title: 'Why' }])
+  maryam!.call(AddGroupExt({ rid: 4n, groupPeer, ext: MapValueItem({ key: 'meta-schema', value: StringValue({ text }) }) }))
+  maryam!.call(AddUserRole({ groupPeer, userPeer: own!.userPeer, isAdmin: true }))
+  await daniel.goto(`${program.url}#/im`)
+  await row(daniel, 'Leave').click()
+  await daniel.getByTestId('form-filler').getByRole('textbox').fill('My sister marries')
+  await daniel.getByTestId('form-next').click()
+
+  await sara.goto(`${program.url}#/im`)
+  await row(sara, 'Leave').click()
+  await openInfo(sara)
+  await sara.getByTestId('open-formSubmissionsModal').click()
+  const requests = sara.getByTestId('formSubmission-item')
+  await requests.waitFor()
+  expect(await isKept(sara, 'My sister')).toBe(true)
+  maryam!.call(KickUser({ rid: 5n, groupPeer, user: own!.userPeer }))
+  await requests.waitFor({ state: 'detached' })
+  await expect.poll(() => isKept(sara, 'My sister')).toBe(false)
   expect(program.complaints).toEqual([])
 })
 
