@@ -1,5 +1,4 @@
 import { Api, type JsUser } from '../../api'
-import { whileOnline } from '../account/online'
 import { localizeDigits } from '../texts'
 
 /** Nothing for nobody, and for somebody who isn't known here. */
@@ -16,10 +15,7 @@ export function markOf(user: JsUser | null): string | null {
 }
 
 /** The name with that mark, for questions about money and rights. */
-export async function exactName(uid: number): Promise<string> {
-  // Numbers come with the details.
-  if (!markOf(Api.getUser(uid)))
-    await whileOnline(Api.loadUserFromServer(uid)).catch(() => console.warn(`Nothing more is known of user ${uid}`))
+export function exactName(uid: number): string {
   const mark = markOf(Api.getUser(uid))
   return mark ? `${personName(uid)} (\u2066${mark}\u2069)` : personName(uid)
 }

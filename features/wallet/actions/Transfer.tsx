@@ -49,7 +49,7 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
       submitTextId="wallet.transfer"
       send={async (amount, description) => {
         const { key } = recipient!
-        const title = await exactName(idOf(recipient!))
+        const title = exactName(idOf(recipient!))
         const trackingCode = await pay({ target: key, name: title, amount, currencyCode }, (rid) =>
           Api.transferByUser(tenantCode, username, amount, idOf(recipient!), description, currencyCode, rid),
         )

@@ -12,11 +12,13 @@ export default function DeleteMessageModal({ isOpen, onClose, peer, message, aft
   const uid = Api.getUid()
   // The chat with oneself has no other side, and a message of a group is gone for all its members.
   const isForBothPossible = !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid
+  // A payment or a task among the messages isn't one to those who read it.
+  const isItem = message.content?.content === 'json'
   return (
     <DeleteDialog
       isOpen={isOpen}
       onClose={onClose}
-      question={intl.formatMessage({ id: 'modals.deleteMessage.doYouWant' })}
+      question={intl.formatMessage({ id: isItem ? 'modals.confirm.deleteItem' : 'modals.deleteMessage.doYouWant' })}
       forBothId={isForBothPossible ? 'modals.deleteMessage.forBoth' : null}
       noteId={isGroupPeer(peer) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMessage.justForYou'}
       onDelete={(isForBoth) => {

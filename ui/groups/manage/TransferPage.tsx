@@ -82,7 +82,7 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
           if (!group.accessInParent || (await ask(question))) void run(String(key))
           return
         }
-        const heir = await exactName(peer.id)
+        const heir = exactName(peer.id)
         const network = group.parentId ? Api.getGroup(group.parentId)?.name : undefined
         const question = {
           id: `modals.confirm.${network ? 'transferFromNetwork' : 'transferOwnership'}`,

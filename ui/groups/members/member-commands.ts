@@ -27,7 +27,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
     }
   }
   const changeIf = async (id: string, run: () => Promise<unknown>, effects: QuestionOptions['effects'] = []) => {
-    if (await ask({ id, values: { name: await exactName(uid) } }, { effects })) await change(run)
+    if (await ask({ id, values: { name: exactName(uid) } }, { effects })) await change(run)
   }
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {

@@ -172,7 +172,9 @@ export async function confirmDeletion(peers: readonly UiPeer[], done: () => void
     { type: 'conjunction' },
   )
   const isMeant = await confirmEnd(
-    own.length > 0 ? { id: 'modals.confirm.deleteChatsForAll', values: { names } } : 'modals.confirm.deleteChats',
+    own.length > 0
+      ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
+      : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`,
     {
       what: peers.map(titleOf).join('\n'),
       effects: [

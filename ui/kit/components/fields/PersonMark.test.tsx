@@ -20,18 +20,16 @@ const List = () => {
   return people.map(({ id, completeName }) => <PersonMark key={id} peerKey={`u${id}`} isShared={isShared(completeName)} />)
 }
 
-test('people of one name are told apart by user name or number, in lists and before money or rights go', async () => {
+test('people of one name are told apart by user name or number, in lists and before money or rights go', () => {
   const onUserVisible = vi.fn()
   applyOperations({
     getUser: (uid: number) => people.find(({ id }) => id === uid),
     bindUser: () => ({ unbind() {} }),
-    bindConnectState: () => ({ unbind() {} }),
     onUserVisible,
-    loadUserFromServer: async () => {},
   } as unknown as Operations)
   show(<List />)
   expect(screen.getAllByTestId('person-mark').map(({ textContent }) => textContent)).toEqual(['@omid', '+۹۸۹۱۲'])
   // Only of those who need one the number is asked for.
   expect(onUserVisible.mock.calls).toEqual([[expect.objectContaining({ id: 3 })]])
-  expect(await Promise.all([1, 3].map(exactName))).toEqual(['Omid Kaveh (\u2066@omid\u2069)', 'Omid Kaveh'])
+  expect([1, 3].map(exactName)).toEqual(['Omid Kaveh (\u2066@omid\u2069)', 'Omid Kaveh'])
 })
