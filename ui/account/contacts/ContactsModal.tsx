@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsContact } from '../../../api'
@@ -9,6 +9,7 @@ import { userPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
@@ -28,6 +29,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
   const query = useDeferredValue(typed.trim())
   const find = (text: string) => (text ? findNames(text, contacts, ({ completeName }) => completeName) : contacts)
   const shown = find(query)
+  const isShared = useShared(useMemo(() => contacts.map(({ completeName }) => completeName), [contacts]))
   const open = (uid: number) => {
     onClose()
     void navigate(`/im/u${uid}`)
@@ -72,7 +74,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
           rowHeight={PERSON_ROW}
           aria-label={intl.formatMessage({ id: 'modals.contacts.title' })}
         >
-          {(contact) => <Contact contact={contact} onOpen={open} />}
+          {(contact) => <Contact contact={contact} isShared={isShared(contact.completeName)} onOpen={open} />}
         </VirtualList>
       ) : (
         <EmptyScreen
@@ -84,14 +86,19 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
   )
 }
 
-function Contact({ contact, onOpen }: { contact: JsContact; onOpen: (uid: number) => void }) {
+function Contact({ contact, isShared, onOpen }: { contact: JsContact; isShared: boolean; onOpen: (uid: number) => void }) {
   const presence = usePresence(userPeer(contact.uid))
   const isVerified = getVerifiedInfo(useUser(contact.uid)).showTick
   return (
     <PersonRow
       person={contact}
       line={presence && <span className={cx(presence.isOnline && 'text-primary')}>{presence.message}</span>}
-      mark={isVerified && <SuccessIcon color="primary" className="w-4 shrink-0" />}
+      mark={
+        <>
+          {isShared && <PersonMark peerKey={`u${contact.uid}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
+          {isVerified && <SuccessIcon color="primary" className="w-4 shrink-0" />}
+        </>
+      }
       onClick={() => onOpen(contact.uid)}
     />
   )

@@ -5,6 +5,7 @@ import { useGroup, useTyping, useUser } from '../../../app/peers/live'
 import { useToday } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
+import { PersonMark } from '../../kit/components/fields/PersonMark'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { cutOff } from '../../kit/text/cut-off'
@@ -41,13 +42,15 @@ const isTextHidden = (group: JsGroup | null, uid: number): boolean =>
 
 interface DialogRowProps {
   dialog: JsDialog
+  /** Another one in the list has the same name. */
+  isShared?: boolean
   isCurrent: boolean
   isActive: boolean
   isSelected: boolean
 }
 
 /** Every message makes a new list, in which most conversations are the same: those aren't drawn again. */
-export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRowProps) {
+export const DialogRow = memo(function DialogRow({ dialog, isShared = false, ...state }: DialogRowProps) {
   const intl = useIntl()
   const text = useKitTexts()
   const { peer: info, type, parentId } = dialog
@@ -91,6 +94,7 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
           <span dir="auto" className={cx(cutOff(info.title), 'font-medium text-[0.9375rem] text-typo-primary')}>
             {isSaved ? intl.formatMessage({ id: 'menu.savedMessages' }) : <EmojiText text={info.title} />}
           </span>
+          {isShared && <PersonMark peerKey={peer.key} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
           {info.isVerified && <SuccessIcon className="w-4" color="primary" aria-label={text('verified')} />}
           {parent && <span className="sr-only">{parent.name}</span>}
           {!dialog.isNotificationsEnabled && <NotificationsOffIcon className="w-3.5" color="disabled" aria-label={text('muted')} />}

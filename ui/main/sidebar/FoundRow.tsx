@@ -3,6 +3,7 @@ import type { JsContact, JsGroup, JsPeerResult } from '../../../api'
 import { groupStore } from '../../../app/peers/live'
 import { capital } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
+import { PersonMark } from '../../kit/components/fields/PersonMark'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SuccessIcon } from '../../kit/icons'
 import { cutOff } from '../../kit/text/cut-off'
@@ -21,13 +22,18 @@ const Name = ({ text }: { text: string }) => (
   </span>
 )
 
-export function ContactRow({ contact, ...state }: State & { contact: JsContact }) {
+export function ContactRow({ contact, isShared, ...state }: State & { contact: JsContact; isShared: boolean }) {
   const intl = useIntl()
   return (
     <ListItem
       {...state}
       avatar={<PeerAvatar size="md" name={contact.completeName} src={contact.avatar} placeholder={contact.placeholder} uid={contact.uid} />}
-      title={<Name text={contact.completeName} />}
+      title={
+        <>
+          <Name text={contact.completeName} />
+          {isShared && <PersonMark peerKey={`u${contact.uid}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
+        </>
+      }
       line={intl.formatMessage({ id: 'sidebar.recents.contact' })}
     />
   )

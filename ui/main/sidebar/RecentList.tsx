@@ -3,12 +3,13 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
+import { useShared } from '../../kit/components/fields/PersonMark'
 import { isTouch, textScale } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
 import { DialogRow } from './DialogRow'
 import { dialogCommands } from './dialog-commands'
 import { ContactRow, JoinRow, PeerRow } from './FoundRow'
-import { type Row, rowHeight } from './rows'
+import { nameOf, type Row, rowHeight } from './rows'
 import { SelectionStore, toggleSelected } from './selection'
 import type { OpenRow } from './use-open-row'
 import { useRowWindow } from './window'
@@ -49,6 +50,7 @@ export function RecentList({
   }, [name, first])
   const view = useRowWindow(list, heights)
 
+  const isShared = useShared(useMemo(() => rows.map(nameOf), [rows]))
   const activeIndex = active === null ? -1 : rows.findIndex(({ key }) => key === active)
   const isOpen = (key: string) => pathname.split('/').includes(key)
 
@@ -178,7 +180,14 @@ export function RecentList({
                 if (!isTouch()) showMenu(row, { x: event.clientX, y: event.clientY })
               }}
             >
-              <RowContent row={row} {...state} isSelected={isSelected} networkName={networkName} open={open} />
+              <RowContent
+                row={row}
+                {...state}
+                isShared={isShared(nameOf(row))}
+                isSelected={isSelected}
+                networkName={networkName}
+                open={open}
+              />
             </div>
           )
         })}
@@ -190,6 +199,7 @@ export function RecentList({
 /** Scrolling moves the window; what stays in it isn't drawn again. */
 const RowContent = memo(function RowContent({
   row,
+  isShared,
   isSelected,
   networkName,
   open,
@@ -198,15 +208,16 @@ const RowContent = memo(function RowContent({
   row: Exclude<Row, { kind: 'header' }>
   isActive: boolean
   isCurrent: boolean
+  isShared: boolean
   isSelected: boolean
   networkName: string
   open: OpenRow
 }) {
   switch (row.kind) {
     case 'dialog':
-      return <DialogRow dialog={row.dialog} {...state} isSelected={isSelected} />
+      return <DialogRow dialog={row.dialog} {...state} isShared={isShared} isSelected={isSelected} />
     case 'contact':
-      return <ContactRow contact={row.contact} {...state} />
+      return <ContactRow contact={row.contact} {...state} isShared={isShared} />
     case 'peer':
       return <PeerRow result={row.result} {...state} />
     case 'join':
