@@ -26,6 +26,7 @@ const cases: readonly Case[] = [
   { name: 'Led with others', people: [admin, admin] },
   { name: 'Whose owner has gone', people: [admin, gone, {}] },
   { name: 'Where nobody leads', people: [{}, gone, {}] },
+  { name: 'Own without an answer', isOwner: true, people: [] },
 ]
 
 const Shown = () => {
@@ -39,14 +40,16 @@ test('whoever deletes his account reads which groups lose their owner or their l
   )
   applyOperations({
     getUid: () => ME,
-    getGroup: (id: number) => ({ id, name: cases[id]!.name, isMember: true, canDelete: cases[id]!.isOwner ?? false }) as JsGroup,
-    loadMembers: async (gid: number, _limit: number, _next: unknown, _query: unknown, uids: readonly number[]) => ({
-      members: members[gid]!.filter(({ peerInfo }) => uids.length === 0 || uids.includes(peerInfo.peer.id)),
-      next: null,
-    }),
+    getGroup: (id: number) =>
+      ({ id, name: cases[id]!.name, isMember: true, membersCount: '2', canDelete: cases[id]!.isOwner ?? false }) as JsGroup,
+    loadMembers: async (gid: number, _limit: number, _next: unknown, _query: unknown, uids: readonly number[]) => {
+      const known = members[gid]!
+      if (known.length === 0) throw new Error('busy')
+      return { members: known.filter(({ peerInfo }) => uids.length === 0 || uids.includes(peerInfo.peer.id)), next: null }
+    },
   } as unknown as Operations)
   setConversations(cases.map((_, id) => ({ peer: { peer: groupPeer(id) }, counter: 0 }) as JsDialog))
   show(<Shown />)
   const rows = await screen.findAllByTestId('group-left-alone')
-  expect(rows.map(({ textContent }) => textContent)).toEqual(['Own', 'Own with a deputy', 'Whose owner has gone'])
+  expect(rows.map(({ textContent }) => textContent)).toEqual(['Own', 'Own with a deputy', 'Whose owner has gone', 'Own without an answer'])
 })

@@ -34,6 +34,17 @@ async function othersIn(gid: number): Promise<{ isAnybody: boolean; isLed: boole
   return { isAnybody, isLed: false }
 }
 
+/** Where the service doesn't say who is there, an own group counts as one that others need. */
+async function leftAloneOrOwn(gid: number): Promise<Left[]> {
+  try {
+    return await leftAlone(gid)
+  } catch (error) {
+    console.warn(`Nobody knows who would lead group ${gid}`, error)
+    const group = Api.getGroup(gid)
+    return group?.canDelete && Number(group.membersCount) > 1 ? [{ group, money: 0 }] : []
+  }
+}
+
 /** The group, if it has no owner or no administrator any more once the own account is gone. */
 async function leftAlone(gid: number): Promise<Left[]> {
   if (!Api.getGroup(gid)?.isMember) return []
@@ -52,7 +63,7 @@ export function useGroupsLeftAlone() {
     queryKey: ['groupsLeftAlone', dialogs],
     queryFn: async () => {
       const groups = [...(conversations.getState()?.values() ?? [])].filter(({ peer }) => peer.peer.type === 'group')
-      return (await Promise.all(groups.map(({ peer }) => leftAlone(peer.peer.id)))).flat()
+      return (await Promise.all(groups.map(({ peer }) => leftAloneOrOwn(peer.peer.id)))).flat()
     },
     staleTime: 0,
     gcTime: 0,
