@@ -56,10 +56,13 @@ function useChosenFile({ accept = '', maxSize, onChange }: Pick<FileFieldProps, 
     if (accept === SEEN_BY_ALL && !(await isSeenByAll(file))) return setRefusal(formatText('picture.refused', { name: file.name }))
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
-    setRefusal(null)
     const ready = /^(image|video)\//.test(accept) ? await beforeSaving(asSeen(file)) : file
     // Drawn at once: whoever has pressed Save meanwhile saves with this file, or waits for it.
-    if (last.current === picked) flushSync(() => latest.current(ready))
+    if (last.current !== picked) return
+    flushSync(() => {
+      setRefusal(null)
+      latest.current(ready)
+    })
   }
   return { refusal, take, forget: () => setRefusal(null) }
 }
