@@ -217,7 +217,6 @@ function Home({
         <Button
           variant="contained"
           size="large"
-          rounded="999px"
           disabled={isFull || !mayStart}
           isBusy={isBusy}
           onPress={onStart}
