@@ -4,12 +4,12 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 
 /** The next page on the same disk. */
-async function startPage() {
+async function startPage(startAnew?: () => void) {
   vi.resetModules()
   const { lasting } = await import('./lasting')
   for (const name of ['task', 'request']) lasting('unsent', name)
   const copy = await import('./second-copy')
-  await copy.takeBackLost()
+  await copy.takeBackLost(undefined, startAnew)
   return { ...copy, ...(await import('./page-storage')) }
 }
 
@@ -166,7 +166,7 @@ test.each(['7', ''])('a browser without databases, or with some that hang, start
   }
 })
 
-test('after a slow start all that is saved has its copy, unless something was lost: that comes back at the next start', async () => {
+test('after a slow start all that is saved has its copy, unless something was lost: then the page starts anew, and has it back', async () => {
   const { pageStorage, whenCopied } = await startPage()
   pageStorage.setItem('task', 'old')
   await whenCopied()
@@ -179,7 +179,8 @@ test('after a slow start all that is saved has its copy, unless something was lo
     vi.spyOn(indexedDB, 'open').mockReturnValueOnce(late as unknown as IDBOpenDBRequest)
     const patience = vi.spyOn(globalThis, 'setTimeout')
     patience.mockImplementation(((next: () => void, ms: number, ...values: []) => wait(next, ms === 3000 ? 0 : ms, ...values)) as never)
-    const slow = await startPage()
+    const startAnew = vi.fn()
+    const slow = await startPage(startAnew)
     patience.mockRestore()
     if (!isLost) slow.pageStorage.setItem('request', 'new')
     const request = open('second-copy')
@@ -189,6 +190,7 @@ test('after a slow start all that is saved has its copy, unless something was lo
     }
     for (let turn = 0; turn < 100; turn++) await new Promise(setImmediate)
     await slow.whenCopied()
+    expect(startAnew).toHaveBeenCalledTimes(isLost ? 1 : 0)
     // The page has read its storage by now.
     expect(localStorage.getItem('request')).toBe(isLost ? null : 'new')
     if (!isLost) crash(disk)

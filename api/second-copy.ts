@@ -81,7 +81,7 @@ async function inTable<Value>(
 const waiting = new Map<string, Entry>()
 let last: Promise<void> = Promise.resolve()
 let rested = last
-let tellUnsafe: (error: unknown) => void = () => {}
+let tellUnsafe = () => {}
 
 const isCopied = (key: string): boolean => ['account', 'unsent'].includes(lifetimeOf(key) ?? '')
 
@@ -121,7 +121,7 @@ async function copy(): Promise<void> {
     await inTable('readwrite', (table) => entries.map((entry) => table.put({ ...entry, uid })), isSaved ? 'strict' : 'relaxed')
   } catch (error) {
     console.warn('What waits to be sent has no second copy', error)
-    if (isSaved) tellUnsafe(error)
+    if (isSaved) tellUnsafe()
     // The next change takes them along.
     for (const entry of entries) if (!waiting.has(entry.key)) waiting.set(entry.key, entry)
   }
@@ -159,9 +159,10 @@ async function readCopy(): Promise<readonly Entry[]> {
 
 /**
  * Gives the storage back what it has lost. Nobody may have read it before, and no other tab write there. `onUnsafe` hears when something
- * was saved from now on that a crash would take.
+ * was saved from now on that a crash would take. Where the databases answer too late and something was lost, `startAnew` is called: the next
+ * start finds it.
  */
-export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
+export async function takeBackLost(onUnsafe = tellUnsafe, startAnew = () => {}): Promise<void> {
   tellUnsafe = onUnsafe
   const late = new Promise<'late'>((resolve) => storedUid() && setTimeout(resolve, READ_WITHIN, 'late'))
   const reading = readCopy()
@@ -169,9 +170,9 @@ export async function takeBackLost(onUnsafe = tellUnsafe): Promise<void> {
   const stored = await Promise.race([late, reading]).catch(onFailure)
   if (!stored) return followStorage(note)
   if (stored !== 'late') return compare(stored)
-  // By then the page has read its storage. What that has lost the next start gives back: what is stored until then must not make it look old.
+  // By then the page has read its storage. What that has lost the next start gives back, over all that is stored until then.
   const isWhole = ({ at }: Entry) => at <= Number(pageStorage.getItem(LATEST))
-  void reading.then((entries) => entries.every(isWhole) && compare(entries)).catch(onFailure)
+  void reading.then((entries) => (entries.every(isWhole) ? compare(entries) : startAnew())).catch(onFailure)
 }
 
 /**

@@ -39,8 +39,8 @@ export type EngineState = 'starting' | 'ready' | 'failed'
 export const EngineStore = createValue<EngineState>('starting')
 
 /** With a connection it goes out at once. */
-const tellUnsafe = (error: unknown): void => {
-  if ((error as Partial<Error> | null)?.name === 'QuotaExceededError' && !isOnline()) tell('storage.unsent')
+const tellUnsafe = (): void => {
+  if (!isOnline()) tell('storage.unsent')
 }
 
 /** Loads and starts the engine. After a failure the person can ask for it again. */
@@ -49,7 +49,10 @@ export async function startEngine(): Promise<boolean> {
   try {
     await ownStorage()
     // The engine is a unit of its own, fetched while the first screen is drawn.
-    const [{ applyTavruneApiImplementations }] = await Promise.all([import('../../engine/facade'), takeBackLost(tellUnsafe)])
+    const [{ applyTavruneApiImplementations }] = await Promise.all([
+      import('../../engine/facade'),
+      takeBackLost(tellUnsafe, () => void window.loadAnew?.()),
+    ])
     await applyTavruneApiImplementations(coreConfig())
     EngineStore.set('ready')
     return true

@@ -10,8 +10,10 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'تلاش دوباره',
     'start.returns': 'با بسته شدن آن پنجره، این یکی خودش برمی‌گردد.',
     'storage.full': 'حافظهٔ دستگاه پر است. پیام‌های تازه نمایش داده می‌شوند، اما تا جا باز نشود روی این دستگاه ذخیره نمی‌شوند.',
-    'storage.unsent': 'حافظهٔ دستگاه پر است. اگر برنامه پیش از وصل شدن بسته شود، آنچه اکنون ذخیره می‌کنید از دست می‌رود.',
-    'storage.broken': 'پیام‌ها روی این دستگاه ذخیره نمی‌شوند. معمولاً با «پاک کردن حافظهٔ محلی» در تنظیمات مشکل برطرف می‌شود.',
+    'storage.unsent':
+      'دستگاه اکنون چیزی را درست ذخیره نمی‌کند؛ شاید دیسک آن پر باشد. اگر برنامه پیش از وصل شدن بسته شود، آنچه اکنون ذخیره می‌کنید ممکن است از دست برود.',
+    'storage.broken':
+      'پیام‌ها روی این دستگاه ذخیره نمی‌شوند. آیا دیسک آن پر است؟ اگر نه، معمولاً «پاک کردن حافظهٔ محلی» در تنظیمات مشکل را برطرف می‌کند.',
     'storage.refused':
       'این مرورگر چیزی از این صفحه نگه نمی‌دارد و پس از بستن آن باید دوباره وارد شوید. کوکی‌ها و داده‌های سایت را برای آن مجاز کنید.',
     'service.putBack':
@@ -44,8 +46,10 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'Try again',
     'start.returns': 'This one comes back by itself once the other is closed.',
     'storage.full': 'This device is out of storage. New messages are shown, but are not kept on this device until there is room.',
-    'storage.unsent': 'This device is out of storage. What you save now is lost if the app closes before it is online again.',
-    'storage.broken': 'Messages can’t be kept on this device. “Clear local storage” in the settings usually helps.',
+    'storage.unsent':
+      'This device can’t store things properly right now; its disk may be full. What you save may be lost if the app closes before it is online again.',
+    'storage.broken':
+      'Messages can’t be kept on this device. Is its disk full? If not, “Clear local storage” in the settings usually helps.',
     'storage.refused':
       'This browser keeps nothing of this page, so you will have to log in again after closing it. Allow cookies and site data for it.',
     'service.putBack':
@@ -78,8 +82,9 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'إعادة المحاولة',
     'start.returns': 'تعود هذه النافذة من تلقاء نفسها عند إغلاق الأخرى.',
     'storage.full': 'امتلأت ذاكرة الجهاز. تظهر الرسائل الجديدة، لكنها لا تُحفظ على هذا الجهاز حتى تتوفر مساحة.',
-    'storage.unsent': 'امتلأت ذاكرة الجهاز. ما تحفظه الآن يضيع إذا أُغلق التطبيق قبل عودة الاتصال.',
-    'storage.broken': 'تعذّر حفظ الرسائل على هذا الجهاز. غالبًا ما يحلّ «مسح التخزين المحلي» من الإعدادات المشكلة.',
+    'storage.unsent': 'لا يستطيع هذا الجهاز الحفظ كما ينبغي الآن، وربما امتلأ قرصه. ما تحفظه قد يضيع إذا أُغلق التطبيق قبل عودة الاتصال.',
+    'storage.broken':
+      'تعذّر حفظ الرسائل على هذا الجهاز. هل امتلأ قرصه؟ إن لم يكن كذلك، فغالبًا ما يحلّ «مسح التخزين المحلي» من الإعدادات المشكلة.',
     'storage.refused':
       'لا يحتفظ هذا المتصفح بأي شيء من هذه الصفحة، وسيكون عليك تسجيل الدخول مجددًا بعد إغلاقها. اسمح لها بملفات تعريف الارتباط وبيانات الموقع.',
     'service.putBack': 'استُعيدت بيانات الخدمة من نسخة أقدم، وفُقدت الرسائل والتغييرات التي تلتها. أعد إرسال ما زلت تحتاج إليه.',
@@ -111,8 +116,10 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'Yeniden dene',
     'start.returns': 'Diğeri kapanınca bu pencere kendiliğinden geri gelir.',
     'storage.full': 'Cihazda yer kalmadı. Yeni mesajlar görünür, ancak yer açılana kadar bu cihazda saklanmaz.',
-    'storage.unsent': 'Cihazda yer kalmadı. Uygulama yeniden bağlanmadan kapanırsa şimdi kaydettikleriniz kaybolur.',
-    'storage.broken': 'Mesajlar bu cihazda saklanamıyor. Ayarlardaki “Yerel depolamayı temizle” genellikle sorunu çözer.',
+    'storage.unsent':
+      'Bu cihaz şu anda düzgün kayıt yapamıyor; diski dolmuş olabilir. Uygulama yeniden bağlanmadan kapanırsa kaydettikleriniz kaybolabilir.',
+    'storage.broken':
+      'Mesajlar bu cihazda saklanamıyor. Diski dolu mu? Değilse Ayarlardaki “Yerel depolamayı temizle” genellikle sorunu çözer.',
     'storage.refused':
       'Bu tarayıcı bu sayfadan hiçbir şey saklamıyor; kapattıktan sonra yeniden giriş yapmanız gerekir. Bu site için çerezlere ve site verilerine izin verin.',
     'service.putBack':
