@@ -51,6 +51,8 @@ self.addEventListener('message', (event) => {
 })
 
 let keeping = null
+/** There was no room for a part. A version that isn't whole is of no use, so the rest isn't fetched in vain. */
+let isFull = false
 
 /** Several pages may ask, and a slow line would be full of it. */
 const keepVersionOnce = () => {
@@ -61,6 +63,7 @@ const keepVersionOnce = () => {
 }
 
 async function keepVersion() {
+  isFull = false
   const kept = await caches.match(START)
   if (kept && isOwn(await kept.text()) && (await findMissing()).length === 0) return
   await fetchAll(await findMissing(), 'default')
@@ -88,8 +91,10 @@ async function keepStart() {
   await (await caches.open(FILES)).put(START, start)
 }
 
+const namedIn = (page) => page.match(/assets\/[\w.-]+/g) ?? []
+
 const isOwn = (page) => {
-  const named = page.match(/assets\/[\w.-]+/g) ?? []
+  const named = namedIn(page)
   return named.length > 0 && named.every((part) => self.parts.includes(part))
 }
 
@@ -101,7 +106,7 @@ async function findMissing() {
 /** Two at once: whoever works here goes first. */
 async function fetchAll(parts, cache) {
   const fetchSome = async () => {
-    for (let part = parts.pop(); part; part = parts.pop())
+    for (let part = parts.pop(); part && !isFull; part = parts.pop())
       await fetchPart(new Request(START + part), { priority: 'low', cache }).catch(() => {}) // whoever asked looks for what is missing
   }
   await Promise.all([fetchSome(), fetchSome()])
@@ -113,13 +118,17 @@ async function openPart(request) {
   return (await caches.match(request, { ignoreVary: true })) ?? fetchPart(request)
 }
 
+/** No part is a page: a server may answer with its start page for what it doesn't have, and a proxy with a login. */
+const isPart = ({ ok, type, redirected, headers }) =>
+  ok && type === 'basic' && !redirected && !headers.get('Content-Type')?.startsWith('text/html')
+
 async function fetchPart(request, options) {
   const response = await fetch(request, options)
-  // No part is a page: a server may answer with its start page for what it no longer has, and a proxy with a login.
-  const isPage = response.headers.get('Content-Type')?.startsWith('text/html')
-  if (response.ok && response.type === 'basic' && !response.redirected && !isPage) {
+  if (isPart(response)) {
     const files = await caches.open(FILES)
-    await files.put(request, response.clone()).catch(() => {}) // no room: the page works without
+    await files.put(request, response.clone()).catch(() => {
+      isFull = true // the page works without
+    })
   }
   return response
 }
@@ -139,7 +148,11 @@ async function openStart(event) {
   }
   const fetchProgram = async () => {
     const page = await fetchPage()
-    return (await page.clone().text()).includes('data-program=') ? page : kept
+    const text = await page.clone().text()
+    if (!text.includes('data-program=')) return kept
+    // A new version may just be being copied there, and nothing would open before its last part has come.
+    const parts = await Promise.all(namedIn(text).map((part) => openPart(new Request(START + part))))
+    return parts.every(isPart) ? page : kept
   }
   const late = new Promise((resolve) => setTimeout(resolve, FRESH_WITHIN, kept))
   return Promise.race([fetchProgram(), late]).catch(() => kept)

@@ -28,4 +28,20 @@ export async function whenNewestIsHere(): Promise<void> {
   const next = registration?.installing
   const isOver = () => !next || ['activated', 'redundant'].includes(next.state)
   while (!isOver()) await new Promise((resolve) => next!.addEventListener('statechange', resolve, { once: true }))
+  if (await isNewerThere()) return
+  await makeRoom().catch((error: unknown) => console.warn('The server of the page does not have the newest version', error))
+}
+
+/** Two versions may be too much for the device: the worker gives up then, and would go on showing the old one. */
+async function makeRoom(): Promise<void> {
+  const page = await (await fetch('./', { cache: 'no-cache' })).text()
+  if (!navigator.serviceWorker?.controller || !programIn(page) || programIn(page) === own()) return
+  // Half a version would take away the one that still opens.
+  for (const part of page.match(/assets\/[\w.-]+/g) ?? []) {
+    const { ok, headers } = await fetch(part)
+    if (!ok || headers.get('Content-Type')?.startsWith('text/html')) throw new Error(`${part} is missing`)
+  }
+  // One by one: a worker may hold the whole, and then nothing is freed.
+  const files = await caches.open('files')
+  await Promise.all((await files.keys()).map((file) => files.delete(file)))
 }

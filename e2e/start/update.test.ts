@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -77,6 +77,16 @@ test('an open page is offered the new version on a slow line, and it opens witho
   expect(await shown()).toBe(programOf(second))
 })
 
+test('half a version on the server hides nothing', async () => {
+  const half = nextVersion('h')
+  rmSync(path.join(half, programOf(half)!))
+  Object.assign(program.server, { files: half, delay: 0, instead: undefined })
+  const before = await kept()
+  await page.reload()
+  await conversation().waitFor()
+  expect(await shown()).toBe(before)
+})
+
 test.each([
   ['502', 502],
   ['a page about repairs', 200],
@@ -120,4 +130,27 @@ test('where nothing is kept, a part that the server no longer has brings the new
   await other.unroute('**/assets/*.js')
   await other.getByTestId('workspace-sync').waitFor()
   await other.context().close()
+})
+
+test('a mandatory version opens also where the device has no room for it beside the old one', async () => {
+  if (!isChromium(page)) return
+  const updates = path.join(program.data, 'updates')
+  mkdirSync(updates)
+  writeFileSync(path.join(updates, 'manifest.json'), JSON.stringify({ version: '99', file: 'x', force: true }))
+  const newest = nextVersion('e')
+  await expect.poll(kept).toBeDefined()
+  const storage = await page.context().newCDPSession(page)
+  const { origin } = new URL(program.url)
+  const { usage } = await storage.send('Storage.getUsageAndQuota', { origin })
+  await storage.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage })
+  Object.assign(program.server, { files: newest, delay: 200, instead: undefined })
+  await page.reload()
+  await page.getByTestId('install-update').waitFor()
+  rmSync(updates, { recursive: true })
+  await page.getByTestId('install-update').click()
+  await expect.poll(shown).toBe(programOf(newest))
+  await storage.send('Storage.overrideQuotaForOrigin', { origin })
+  program.server.delay = 0
+  await page.reload()
+  await expect.poll(kept).toBe(programOf(newest))
 })
