@@ -83,6 +83,9 @@ test('what was deleted or archived in the moment in which the program ends is so
   const [gone, archived] = ['1', '2'].map((text) => sara.modules.messages.sendMessage(toDaniel, text, null))
   await pass()
   sara.modules.messages.deleteMessage(toDaniel, [gone!], true)
+  // Each has a queue of its own: the last word counts.
+  sara.modules.messages.archiveMessage(toDaniel, [archived!])
+  sara.modules.messages.unarchiveMessage(toDaniel, [archived!])
   sara.modules.messages.archiveMessage(toDaniel, [archived!])
   sara.restart()
   await pass()

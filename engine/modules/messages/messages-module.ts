@@ -244,13 +244,15 @@ export class MessagesModule extends CoreModule {
 
   /** These three last until the service has done it, also over a restart. */
   deleteMessage(peer: Peer, rids: readonly bigint[], revoke?: boolean): void {
-    this.queues.delete({ peer, rids, revoke })
+    this.queues.delete.add({ peer, rids, revoke })
   }
   archiveMessage(peer: Peer, rids: readonly bigint[]): void {
-    this.queues.archive({ peer, rids, revoke: undefined })
+    this.queues.archive.add({ peer, rids, revoke: undefined })
+    this.queues.unarchive.forget({ peer, rids, revoke: undefined })
   }
   unarchiveMessage(peer: Peer, rids: readonly bigint[]): void {
-    this.queues.unarchive({ peer, rids, revoke: undefined })
+    this.queues.unarchive.add({ peer, rids, revoke: undefined })
+    this.queues.archive.forget({ peer, rids, revoke: undefined })
   }
 
   // ---- Whole conversations

@@ -39,6 +39,8 @@ export class Connection {
   heard = 0
   /** How long the last answer took after which none was missing. */
   delay = Number.POSITIVE_INFINITY
+  /** The other side has ended it, and not this one for a silence or a fault. */
+  isRefused = false
   private readonly timer: CommonTimer
   /** When the timer fires. */
   private due = Number.POSITIVE_INFINITY
@@ -58,7 +60,10 @@ export class Connection {
       this.socket = network.openSocket(endpoint.address, {
         opened: () => this.opened(),
         received: (bytes) => this.received(bytes),
-        closed: () => this.close('Received closed event'),
+        closed: () => {
+          this.isRefused = !this.isClosed
+          this.close('Received closed event')
+        },
       })
     } catch (failure) {
       logError(this.tag, failure)

@@ -187,7 +187,8 @@ export class Manager {
     this.events.disconnected()
     if (this.proven) return this.connectLater(this.backoff.nextDelay())
     this.failed()
-    this.doubtOfKey.refused()
+    // One that hangs says nothing of the key.
+    if (connection.isRefused) this.doubtOfKey.refused()
   }
 
   private received(connection: Connection, bytes: Uint8Array) {

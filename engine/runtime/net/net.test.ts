@@ -3,11 +3,13 @@ import { acceptConnection } from '../../../gateway/connection'
 import type { SessionLine } from '../../../gateway/sessions'
 import { memoryKeys, startTransport, type Transport } from '../../../gateway/transport'
 import { encode, GetBrandConfigs, WeakUpdate } from '../../schema'
+import { BinaryInput } from '../../schema/binary'
 import { HttpError } from '../http'
 import { setLogHandler } from '../log'
 import { type TestClock, type TestSurroundings, testSurroundings } from '../test-surroundings'
 import { ApiBroker, type BrokerEvents } from './broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from './endpoints'
+import { decodeFrame, type Frame, FrameKind } from './frame'
 import type { Network } from './network'
 import { sendPersistentRequests } from './persistent-requests'
 import { type ProtoStruct, readProtoStruct, writeProtoStruct } from './proto-records'
@@ -218,6 +220,23 @@ describe('a line that is there but says nothing', () => {
     isStarting = false
     await surroundings.clock.pass(60_000)
     expect(keyForgotten).toHaveBeenLastCalledWith(true)
+    broker.stop()
+  })
+
+  test('a service that agrees on keys and then hangs has forgotten nobody', async () => {
+    const keyForgotten = vi.fn()
+    const openSocket: OpenSocket = (address, client) => {
+      const socket = gateway.openSocket(address, client)
+      const isOfSession = ({ kind, body }: Frame) => kind === FrameKind.data && new BinaryInput(body).readInt64() !== 0n
+      return { ...socket, send: (bytes) => isOfSession(decodeFrame(bytes)) || socket.send(bytes) }
+    }
+    const key = { id: 5n, masterKey: new Uint8Array(256) }
+    const network = testNetwork({ ...gateway, openSocket }, surroundings)
+    const broker = new ApiBroker(network, { ...memoryKey(), load: () => key }, { ...noEvents, keyForgotten })
+    broker.start()
+    void broker.request(GetBrandConfigs({ appId: 1 })).catch(() => {})
+    await surroundings.clock.pass(1_200_000)
+    expect(keyForgotten).not.toHaveBeenCalledWith(true)
     broker.stop()
   })
 

@@ -61,13 +61,17 @@ class RidStore {
 }
 
 /** Takes messages to be deleted, archived or brought back. They wait until the service has confirmed it, also over a restart. */
-export function ridQueue(modules: Modules, path: string, work: Work, cursors: CachedKeyValueStore): (entry: Entry) => void {
+export function ridQueue(modules: Modules, path: string, work: Work, cursors: CachedKeyValueStore) {
   const store = new RidStore(cursors, work)
   const left = store.entries
   const actor = modules.system.actorOf(path, () => new RidQueueActor(modules, work, store, left))
-  return (entry) => {
-    store.add(entry)
-    actor.send(entry)
+  return {
+    add(entry: Entry) {
+      store.add(entry)
+      actor.send(entry)
+    },
+    /** The person has decided otherwise since: the next start doesn't ask for it any more. */
+    forget: (entry: Entry) => store.remove(entry),
   }
 }
 
