@@ -1,3 +1,4 @@
+import { callsIn } from '../../../api/mentions'
 import { searchText } from '../../../api/search'
 import type { MentionFilterResult, TextRange } from '../../model/search-items'
 import { displayName, type User } from '../../model/user'
@@ -8,34 +9,12 @@ const MOST = 30
 const usersOf = ({ groups, users }: Modules, gid: number): readonly User[] =>
   groups.knownMembers(gid).flatMap((uid) => users.get(uid) ?? [])
 
-/** By what a text calls somebody: new people have no nick. */
-const calledName = ({ nick, completeName }: User): string => (nick || completeName).trim().toLowerCase()
-
-/** The members whom a text calls by their nick or, where they have none, by their whole name. */
+/** The members whom a text calls. */
 export function mentionsIn(modules: Modules, gid: number, text: string): number[] {
   if (!text.includes('@')) return []
   const members = usersOf(modules, gid)
-  const names = [...new Set(members.map(calledName))].filter(Boolean).sort((one, other) => other.length - one.length)
-  const called = new Set<string>()
-  // The longest first, and each is taken out: "@Daniel Novak" doesn't call whoever has the nick "daniel".
-  let rest = text.toLowerCase()
-  for (const name of names) {
-    const left = withoutName(rest, `@${name}`)
-    if (left !== rest) called.add(name)
-    rest = left
-  }
-  return members.filter((user) => called.has(calledName(user))).map(({ uid }) => uid)
-}
-
-const isPart = (character: string | undefined) => character !== undefined && /[\p{L}\p{N}_]/u.test(character)
-
-/** Takes a name out where it stands whole: "@ali" is nobody in "@alice", nor in an address. */
-function withoutName(text: string, name: string): string {
-  let left = text
-  for (let at = left.indexOf(name); at >= 0; at = left.indexOf(name, at + 1)) {
-    if (!isPart(left[at - 1]) && !isPart(left[at + name.length])) left = `${left.slice(0, at)} ${left.slice(at + name.length)}`
-  }
-  return left
+  const called = new Set(callsIn(text, members).flatMap(({ people }) => people))
+  return members.filter((member) => called.has(member)).map(({ uid }) => uid)
 }
 
 /** Members to offer for what is typed after "@". Too many help nobody. */

@@ -44,9 +44,10 @@ test('one text names no more people than the service can be asked for', () => {
 test.each([
   ['@Daniel Novak, ask @sara and @daniel', ['Daniel Novak>u7', 'sara']],
   ['@زهرا نوری کلیدها', ['زهرا نوری>u8']],
+  ['@زهرا نوری و @زهرا، @office_news را ببینید', ['زهرا نوری>u8', 'زهرا>u6', 'office_news']],
 ])('whom a text calls by his whole name is nobody else: %s', (text, expected) => {
   const person = (id: number, completeName: string, nick: string | null = null) => ({ id, completeName, nick })
-  const people = [person(7, 'Daniel Novak'), person(8, 'زهرا نوری'), person(9, 'Sara', 'sara')]
+  const people = [person(6, 'زهرا'), person(7, 'Daniel Novak'), person(8, 'زهرا نوری'), person(9, 'Sara', 'sara')]
   expect(findNamedEntities(text, people).map(({ inner, url }) => (url ? `${inner}>${url}` : inner))).toEqual(expected)
 })
 

@@ -1,3 +1,4 @@
+import { callsIn } from '../../../api/mentions'
 import { findAddresses } from '../../kit/text/addresses'
 import { BOLD, ITALIC } from '../../kit/text/marked'
 
@@ -40,20 +41,23 @@ interface Person {
 }
 
 /**
- * The same for a text that calls people by "@" and their whole name. Of "@Daniel Novak" the first word is no user name: somebody else may
- * have that.
+ * The same for a text that calls people by "@" and their whole name. Of "@Daniel Novak" the first word is no user name, nor is it later in the
+ * text: somebody else may have that.
  */
 export function findNamedEntities(text: string, people: readonly Person[]): TextEntity[] {
   const entities = findEntities(text)
-  const named = people.filter(({ nick }) => !nick)
-  if (named.length === 0) return entities
+  const found = callsIn(text, people).slice(0, MOST_MENTIONS)
+  const calls = found.flatMap(({ offset, name, people: [person] }): TextEntity[] =>
+    person!.nick ? [] : [{ type: 'mention', offset, length: name.length + 1, inner: name, url: `u${person!.id}` }],
+  )
+  if (calls.length === 0) return entities
   const nicks = new Set(people.map(({ nick }) => nick?.toLowerCase()))
-  const calls = named.flatMap(({ id, completeName: inner }): TextEntity[] => {
-    const offset = inner ? text.toLowerCase().indexOf(`@${inner.toLowerCase()}`) : -1
-    return offset < 0 ? [] : [{ type: 'mention', offset, length: inner.length + 1, inner, url: `u${id}` }]
-  })
-  const others = entities.filter(({ type, inner }) => type !== 'mention' || nicks.has(inner.toLowerCase()))
-  return [...others, ...calls].sort((a, b) => a.offset - b.offset)
+  const isPartOfName = ({ offset, inner }: TextEntity) =>
+    calls.some(
+      (call) =>
+        call.offset === offset || (!nicks.has(inner.toLowerCase()) && call.inner.toLowerCase().startsWith(`${inner.toLowerCase()} `)),
+    )
+  return [...entities.filter((entity) => entity.type !== 'mention' || !isPartOfName(entity)), ...calls].sort((a, b) => a.offset - b.offset)
 }
 
 function* findMarked(text: string, type: 'bold' | 'italic', marked: RegExp): Generator<TextEntity> {
