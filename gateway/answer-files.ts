@@ -14,9 +14,10 @@ import type { Service } from './service'
  */
 export function keepFilesOfAdmins(service: Service, item: MessageRow): void {
   const group = item.data_type === 'wg_form' ? findGroup(service, Number(item.chat.slice(1))) : undefined
-  const hidden = group && answersForAdmins(elementsOf(group))
+  if (!group) return
+  const hidden = answersForAdmins(elementsOf(group))
   const content = readContent(item.content)
-  if (!hidden?.size || content.$ !== 'JsonMessage') return
+  if (hidden.size === 0 || content.$ !== 'JsonMessage') return
   const fields = rowsIn(record(itemIn(content).data?.content).fields)
   const named = (isHidden: boolean) => writeJson(fields.filter(({ tag }: Data) => hidden.has(textOf(tag)) === isHidden))
   const [theirs, shared] = [named(true), named(false)]
@@ -26,7 +27,7 @@ export function keepFilesOfAdmins(service: Service, item: MessageRow): void {
   )
   for (const file of files) {
     const isTheirs = isFileOfAnswer(readMap(file.ext)) && theirs.includes(`${file.rid}`) && !shared.includes(`${file.rid}`)
-    if (!isTheirs || memberOf(service, group!.id, file.receiver!)?.is_admin) continue
+    if (!isTheirs || memberOf(service, group.id, file.receiver!)?.is_admin) continue
     service.store.run('UPDATE messages SET receiver = sender WHERE chat = ? AND rid = ?', file.chat, file.rid)
     tellIn(service, file.chat, [file.receiver!], deletionOf(file.chat, [file]))
   }

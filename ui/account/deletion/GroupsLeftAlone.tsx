@@ -19,19 +19,20 @@ interface Left {
 
 const PAGE = 100
 
-/** Whether somebody else stays there, and whether one of them leads the group. */
-async function othersIn(gid: number): Promise<{ isAnybody: boolean; isLed: boolean }> {
+/** Whether anybody stays there who then has no owner, or nobody who leads the group. */
+async function isNeeded({ id, canDelete: isOwner }: JsGroup): Promise<boolean> {
   const isOther = ({ peerInfo }: JsGroupMember) => !peerInfo.isDeleted && peerInfo.peer.id !== Api.getUid()
   let isAnybody = false
   let next: MembersCursor | null = null
   do {
-    const page: Awaited<ReturnType<typeof Api.loadMembers>> = await Api.loadMembers(gid, PAGE, next, null, [])
+    const page: Awaited<ReturnType<typeof Api.loadMembers>> = await Api.loadMembers(id, PAGE, next, null, [])
     const others = page.members.filter(isOther)
+    if (!isOwner && others.some(({ isAdmin }) => isAdmin)) return false
     isAnybody ||= others.length > 0
-    if (others.some(({ isAdmin }) => isAdmin)) return { isAnybody, isLed: true }
-    next = page.next
+    // A network may have thousands of members, and there is no second owner among them.
+    next = isOwner && isAnybody ? null : page.next
   } while (next)
-  return { isAnybody, isLed: false }
+  return isAnybody
 }
 
 /** Where the service doesn't say who is there, an own group counts as one that others need. */
@@ -49,10 +50,8 @@ async function leftAloneOrOwn(gid: number): Promise<Left[]> {
 async function leftAlone(gid: number): Promise<Left[]> {
   if (!Api.getGroup(gid)?.isMember) return []
   const { members } = await Api.loadMembers(gid, 1, null, null, [Api.getUid()])
-  if (!members.some(({ isAdmin }) => isAdmin)) return []
-  const { isAnybody, isLed } = await othersIn(gid)
   const group = Api.getGroup(gid)
-  if (!group || !isAnybody || (isLed && !group.canDelete)) return []
+  if (!group || !members.some(({ isAdmin }) => isAdmin) || !(await isNeeded(group))) return []
   return [{ group, money: await moneyOf(gid) }]
 }
 

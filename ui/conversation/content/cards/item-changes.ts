@@ -38,7 +38,8 @@ export type ItemChange = {
     nameId: string
     kind: K
     before: Kinds[K] | null
-    after: Kinds[K] | null /** Of a field that the group has added. */
+    after: Kinds[K] | null
+    /** Of a field that the group has added. */
     title?: string
   }
 }[Kind]
