@@ -85,9 +85,16 @@ function packedIn(update: Update): number {
   return hiddenSize(message) + hiddenSize(quotedMessage?.quotedMessageContent)
 }
 
+/** Whom an update names for the first time. A reaction brings all that came before it, and with each of them its person was told. */
+function newIn(update: Update): Update {
+  if (update.$ !== 'ReactionsUpdate') return update
+  const { reactions } = update as unknown as Of<typeof updates.ReactionsUpdate>
+  return { ...update, reactions: reactions.map((one) => ({ ...one, users: one.users.slice(-1) })) } as Update
+}
+
 function note(service: Service, update: Update, date: number): Change {
   const { header, body } = written(update)
-  const named = namedIn(update)
+  const named = namedIn(newIn(update))
   const users = [...named.users]
   const groups = [...named.groups]
   const { id } = service.store.run(

@@ -392,7 +392,9 @@ export function reactionsOf(service: Service, key: string, rids: string): Map<nu
   )) {
     const codes = found.get(rid) ?? new Map<string, number[]>()
     found.set(rid, codes)
-    codes.set(code, [...(codes.get(code) ?? []), user])
+    const users = codes.get(code) ?? []
+    codes.set(code, users)
+    users.push(user)
   }
   return new Map(
     [...found].map(([rid, codes]) => [rid, [...codes].map(([code, users]) => ({ $: 'MessageReaction' as const, code, users }))]),
