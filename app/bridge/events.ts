@@ -73,6 +73,8 @@ const pieceOf = ({ stretch }: Extract<Incoming, { content: 'loadprogress' }>): P
 class Inbox {
   private readonly peer: UiPeer
   private readonly events: Incoming[] = []
+  /** The last edit of each message that waits. */
+  private readonly lastEdits = new Map<string, Incoming>()
   private isRunning = false
   private ranAt = Number.NEGATIVE_INFINITY
   private hurry: (() => void) | undefined
@@ -83,6 +85,7 @@ class Inbox {
 
   add(event: Incoming): void {
     this.events.push(event)
+    if (event.content === 'edit') this.lastEdits.set(event.rid, event)
     if (event.content !== 'messagereceive') this.hurry?.()
     if (this.isRunning) return
     this.isRunning = true
@@ -203,6 +206,9 @@ class Inbox {
           : undefined
       }
       case 'edit':
+        // A sheet with ten answers was written ten times: whoever was away needs the last version alone.
+        if (this.lastEdits.get(event.rid) !== event) return
+        this.lastEdits.delete(event.rid)
         return this.edit(event.rid, { message: event.message, updateDate: event.date, updatedBy: event.by })
       case 'update':
         return void (await messages.updateMessages(event.rids, event.fields))
