@@ -213,11 +213,8 @@ export interface HowToChange {
   knew?: Json
 }
 
-/**
- * Changes some fields of an item; `null` takes one away. It shows at once, outlives the program, and goes out when it can. Resolves once
- * the service has it.
- */
-export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, isQuiet, knew }: HowToChange = {}): Promise<void> =>
+/** As `changeItem`, for whoever says that it was saved: gives false where something stays as others have decided meanwhile. */
+export const changeItemFully = (peer: UiPeer, rid: string, fields: object, { seen, isQuiet, knew }: HowToChange = {}): Promise<boolean> =>
   outbox().change(peer, rid, {
     to: wire(fields),
     from: seen ? wire(seen) : null,
@@ -226,6 +223,12 @@ export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, is
     ...(isQuiet && { isQuiet }),
     ...(knew !== undefined && { knew }),
   })
+
+/**
+ * Changes some fields of an item; `null` takes one away. It shows at once, outlives the program, and goes out when it can. Resolves once
+ * the service has it.
+ */
+export const changeItem = async (...change: Parameters<typeof changeItemFully>): Promise<void> => void (await changeItemFully(...change))
 
 /** What the program could not hand over before it ended. */
 export const resumeChanges = (): void => outbox().resume(tellUndone)

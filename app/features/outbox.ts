@@ -66,7 +66,7 @@ export class Outbox {
   private readonly running = new Set<string>()
   /** Changes that are being written. What a person does meanwhile is a change of its own. */
   private readonly underWay = new WeakSet<Waiting>()
-  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }[]>()
+  private readonly outcomes = new Map<string, { resolve(isWhole: boolean): void; reject(error: unknown, words: string): void }[]>()
   private readonly versions: Versions
 
   constructor(private readonly world: World) {
@@ -84,8 +84,11 @@ export class Outbox {
   /** Resolves once all that was heard until now would be known after a restart. */
   whenSaved = (): Promise<void> => this.versions.whenSaved()
 
-  /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
-  change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<void> {
+  /**
+   * Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. Says whether all of it was done:
+   * what others had decided meanwhile stays.
+   */
+  change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<boolean> {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key) ?? { peer, rid, changes: [] }
     const last = queue.changes.at(-1)
@@ -98,7 +101,7 @@ export class Outbox {
     this.world.waits(rid, true)
     const outcomes = this.outcomes.get(change.id) ?? []
     this.outcomes.set(change.id, outcomes)
-    const outcome = new Promise<void>((resolve, reject) => outcomes.push({ resolve, reject }))
+    const outcome = new Promise<boolean>((resolve, reject) => outcomes.push({ resolve, reject }))
     void this.begin(queue, change)
     return outcome
   }
@@ -223,14 +226,15 @@ export class Outbox {
       return all
     })
     if (error === undefined) {
-      for (const { resolve } of outcomes) resolve()
+      for (const { resolve } of outcomes) resolve(true)
       return
     }
     if (error instanceof Refusal) this.world.refused(error)
     // The item is drawn without the change before its author is told.
     void this.world.show(queue.peer, queue.rid).finally(() => {
       // Where only a text gave way, the rest was done.
-      for (const { resolve, reject } of outcomes) error instanceof Refusal && error.textId === CHANGED ? resolve() : reject(error, words)
+      for (const { resolve, reject } of outcomes)
+        error instanceof Refusal && error.textId === CHANGED ? resolve(false) : reject(error, words)
     })
   }
 

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { Api } from '../../api'
 import { lasting } from '../../api/lasting'
 import { useUpToDate } from '../../app/history/up-to-date'
+import { ModalStore, openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { createValue, useSelected } from '../../app/state'
 import { readStored, removeStored, writeStored } from '../../app/storage/local'
@@ -10,18 +11,50 @@ import type { Submission } from './forms'
 
 type Editing = Readonly<Record<number, string>>
 
+/** How the list stood from which a submission was opened. Whoever works through it goes on there. */
+export interface ListView {
+  displayAll: boolean
+  tab: 'all' | 'new'
+  search: string
+  senderId: number | null
+  /** When the submission was sent at which he was. */
+  date: number
+}
+
 /** The submission that each form is open for, by group; a form that isn't named is filled in anew. */
 const EditingStore = createValue<Editing>({})
 const EDITED = lasting('account', 'form-edited ')
 
 export const useEditedRid = (gid: number): string | null => useSelected(EditingStore, (state) => state[gid] ?? null)
-export function enableEditMode(gid: number, rid: string): void {
+const lists = new Map<number, ListView>()
+export function enableEditMode(gid: number, rid: string, list?: ListView): void {
+  if (list) lists.set(gid, list)
+  else lists.delete(gid)
   EditingStore.change((edited) => ({ ...edited, [gid]: rid }))
   writeStored(EDITED + gid, rid)
 }
-export function disableEditMode(gid: number): void {
+/** Gives the list to go on in. */
+export function disableEditMode(gid: number): ListView | undefined {
   EditingStore.change(({ [gid]: _, ...others }) => others)
   removeStored(EDITED + gid)
+  const list = lists.get(gid)
+  lists.delete(gid)
+  return list
+}
+
+/** Opens the list again from which a submission was changed. */
+export function goOnIn(gid: number, list: ListView | undefined): void {
+  if (!list) return
+  const isReading = () => ModalStore.getState().info?.isOpen
+  const open = () => openModal('formSubmissions', { gid, ...list })
+  if (isReading()) {
+    // First he reads what was refused.
+    const end = ModalStore.subscribe(() => {
+      if (isReading()) return
+      end()
+      open()
+    })
+  } else open()
 }
 
 function endEdit(gid: number, peerKey: string, rid: string): void {

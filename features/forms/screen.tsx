@@ -10,7 +10,7 @@ import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
-import { useEditedRid, useGoneSubmission, useResumedEdit } from './editing'
+import { goOnIn, useEditedRid, useGoneSubmission, useResumedEdit } from './editing'
 import { FormFiller } from './fill/FormFiller'
 import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
 import { useSubmissions } from './forms'
@@ -27,6 +27,10 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const edited = submissions?.find(({ rid }) => rid === editedRid) ?? null
   useResumedEdit(peer, submissions)
   useGoneSubmission(peer, editedRid, submissions !== null && editedRid !== null && !edited)
+  const closeSuccess = () => {
+    setSent(null)
+    goOnIn(group.id, sent?.list)
+  }
   if (!submissions) return <FormSkeleton />
   if (isGuest || definition.elements.length === 0)
     return (
@@ -69,9 +73,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           onSent={setSent}
         />
       </div>
-      {sent && (
-        <FormSubmissionSuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />
-      )}
+      {sent && <FormSubmissionSuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={closeSuccess} />}
     </div>
   )
 }

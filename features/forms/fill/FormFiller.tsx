@@ -26,7 +26,7 @@ import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
 import { afterFiles } from '../../../ui/kit/page/files'
 import type { FormDefinition, FormSettings } from '../definition'
-import { disableEditMode } from '../editing'
+import { disableEditMode, goOnIn } from '../editing'
 import type { Submission } from '../forms'
 import { Sender } from '../submissions/Sender'
 import { useAbove } from './above'
@@ -141,19 +141,21 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     )
     if (wrong) return complain(wrong)
     form.letGo()
-    let hasArrived: boolean
+    let outcome: Awaited<ReturnType<typeof addOrUpdateSubmission>>
     try {
       // What others have answered, and isn't shown to this person, isn't his to take away.
       const isKept = (element: FormElement) => fateOf(element, now) !== 'goes' || (edited !== null && !isForMe(element))
-      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isKept, given, seen, edited })
+      outcome = await addOrUpdateSubmission({ peer, rid, elements, isKept, given, seen, edited })
     } catch (error) {
       console.error('The form was not sent', error)
       // The reason of a refusal was told already, with what was written.
       if (!(error instanceof Refusal)) tell(error instanceof FileTooLarge ? 'file.tooLarge' : 'message.notSent')
       return
     }
-    onSent({ rid, isUpdate: edited !== null, hasArrived })
-    if (edited) return disableEditMode(group.id)
+    const list = edited ? disableEditMode(group.id) : undefined
+    if (outcome === 'undone') goOnIn(group.id, list)
+    else onSent({ rid, isUpdate: edited !== null, hasArrived: outcome === 'sent', list })
+    if (edited) return
     setRid(Api.createRandomId())
     setTried(false)
     setLacking({})
@@ -165,7 +167,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     if (Object.keys(form.latest().given).length > 0 && !(await ask('modals.editProfile.discard'))) return
     form.letGo()
     void removeDraft(draftKey(peer.key, edited?.rid))
-    disableEditMode(group.id)
+    goOnIn(group.id, disableEditMode(group.id))
   }
   const next = async () => {
     if (isSecondPress()) return

@@ -4,6 +4,7 @@ import { type FormElement, FormFieldType, identifierOf } from '../../../ui/eleme
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { ClockIcon, SuccessIcon } from '../../../ui/kit/icons'
+import type { ListView } from '../editing'
 import type { Submission } from '../forms'
 
 export interface Sent {
@@ -11,6 +12,8 @@ export interface Sent {
   isUpdate: boolean
   /** Otherwise it goes out once there is a connection. */
   hasArrived: boolean
+  /** The list in which the person goes on. */
+  list: ListView | undefined
 }
 
 /** The form was sent. Its number follows once the service has counted it. */

@@ -6,7 +6,7 @@ import { whileOnline } from '../../../app/account/online'
 import { sendText } from '../../../app/chat/send'
 import { tellFailure } from '../../../app/failures'
 import { sendHeldFiles, whenFilesHeld } from '../../../app/features/held-files'
-import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
+import { addItem, changeItemFully, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/judge'
 import { MessagesDB } from '../../../app/messages/database'
 import { isPart } from '../../../app/messages/talk'
@@ -129,10 +129,11 @@ async function removeReplaced({ peer, rid }: FilledForm, to: readonly Cell[], fr
 }
 
 /**
- * Resolves once the service has the answers; false when there is no connection, and they are sent later. Until then, and when they are
- * refused, nothing that was filled in is lost. A change says what this person did; what others change meanwhile stays.
+ * Resolves once the service has the answers, or when there is no connection, and they are sent later: they are `kept`. Until then, and when
+ * they are refused, nothing that was filled in is lost. A change says what this person did; what others have answered meanwhile stays, and
+ * the person has read then what was `undone`.
  */
-export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> {
+export async function addOrUpdateSubmission(form: FilledForm): Promise<'sent' | 'kept' | 'undone'> {
   const { peer, rid, given, seen, edited } = form
   const key = draftKey(peer.key, edited?.rid)
   const place = { peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }
@@ -145,15 +146,23 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
     const { to: fields, from } = cellsOf(form)
     await arrival(sendFiles(place, form.elements, fields))
     const data = { content: { fields } as unknown as Json }
-    let sent: Promise<void>
+    let sent: Promise<boolean>
     if (edited) {
-      sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: { ...edited.content, fields: from } } })
-      tellSender(form, fields, from)
-      sent.then(() => removeReplaced(form, fields, from)).catch((error) => console.warn('Replaced files stay', error))
-    } else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent
+      const seenContent = { content: { ...edited.content, fields: from } }
+      sent = changeItemFully(peer, rid, { content: { ...edited.content, fields } }, { seen: seenContent })
+      sent
+        .then((isDone) => {
+          // Nobody reads a decision that doesn't hold, and files that still do stay.
+          if (!isDone) return
+          tellSender(form, fields, from)
+          return removeReplaced(form, fields, from)
+        })
+        .catch((error) => console.warn('Replaced files stay', error))
+    } else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent.then(() => true)
     // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
-    if ((await whileOnline(sent.then(() => true))) === null) {
+    const isDone = await whileOnline(sent)
+    if (isDone === null) {
       sent.catch(async (error) => {
         // Its reason was told already, with what was written.
         if (error instanceof Refusal) return
@@ -162,9 +171,9 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
         else await tellUnsent(peer, { dataType: 'wg_form', data })
         if (!(await loadDraft(key))) await keep()
       })
-      return false
+      return 'kept'
     }
-    return true
+    return isDone ? 'sent' : 'undone'
   } catch (error) {
     await keep()
     throw error

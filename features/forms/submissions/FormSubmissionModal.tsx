@@ -27,7 +27,7 @@ import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition, useFormSettings } from '../definition'
-import { enableEditMode } from '../editing'
+import { enableEditMode, type ListView } from '../editing'
 import { type Submission, useSubmissions } from '../forms'
 import { rightsOn } from './rights'
 import { Sender } from './Sender'
@@ -36,7 +36,7 @@ import { useUnseen } from './seen'
 const isFile = ({ content }: UiMessage) => content.content === 'document'
 
 /** One submission with its discussion. */
-export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk }: DialogProps<'formSubmission'>) {
+export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk, list }: DialogProps<'formSubmission'>) {
   const text = useName()
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
@@ -113,7 +113,7 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk 
               {
                 id: 'view',
                 label: text('modals.formSubmission.formSubmissionView'),
-                content: <Answers gid={gid} submission={submission} onClose={onClose} />,
+                content: <Answers gid={gid} submission={submission} list={list} onClose={onClose} />,
               },
               ...(canRead ? discussion() : []),
             ]}
@@ -145,7 +145,14 @@ function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
   }, [peer, rids])
 }
 
-function Answers({ gid, submission, onClose }: { gid: number; submission: Submission; onClose: () => void }) {
+interface AnswersProps {
+  gid: number
+  submission: Submission
+  list: ListView | undefined
+  onClose: () => void
+}
+
+function Answers({ gid, submission, list, onClose }: AnswersProps) {
   const text = useName()
   const group = useGroup(gid)
   const { elements, pages } = useDefinition(group)
@@ -155,7 +162,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
   const { search } = useLocation()
   const peer = groupPeer(gid)
   const edit = () => {
-    enableEditMode(gid, submission.rid)
+    enableEditMode(gid, submission.rid, list)
     closeAllModals()
     if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
   }

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { removeItems } from '../../../app/features/items'
@@ -23,7 +23,7 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { SearchBar } from '../../../ui/kit/components/SearchBar'
 import { Tabs } from '../../../ui/kit/components/Tabs'
-import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { VirtualList, type VirtualListHandle } from '../../../ui/kit/components/VirtualList'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { CheckboxIcon, DeleteIcon, DoubleCheckIcon, FilterLinesIcon, FormIcon } from '../../../ui/kit/icons'
 import { fuzzyFilter } from '../../../ui/kit/text/search'
@@ -39,7 +39,7 @@ const HEADER = 76
 const lineOf = ({ type }: FormElement): number => (type === FormFieldType.USER ? 36 : 26)
 
 /** What was sent with a form: everybody's for its administrators, one's own otherwise. */
-export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll }: DialogProps<'formSubmissions'>) {
+export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll, date, ...view }: DialogProps<'formSubmissions'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
@@ -56,9 +56,9 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const users = useUsers({ ids: senders, most: senders.length })
   const byId = new Map(users.map((user) => [user.id, user]))
 
-  const [tab, setTab] = useState<'all' | 'new'>('all')
-  const [search, setSearch] = useState('')
-  const [senderId, setSenderId] = useState<number | null>(null)
+  const [tab, setTab] = useState(view.tab ?? 'all')
+  const [search, setSearch] = useState(view.search ?? '')
+  const [senderId, setSenderId] = useState(view.senderId ?? null)
   const [selected, setSelected] = useState<ReadonlySet<string> | null>(null)
 
   const listed = all.filter((one) => (tab === 'all' || unseen.has(one.rid)) && (senderId === null || one.senderId === senderId))
@@ -86,11 +86,22 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
       isSingleSelect: true,
       onConfirmClick: (key) => setSenderId(key ? Number(String(key).slice(1)) : null),
     })
-  const press = ({ rid }: Submission) => {
-    if (!selected) return openModal('formSubmission', { gid, rid })
+  const press = ({ rid, date }: Submission) => {
+    if (!selected) return openModal('formSubmission', { gid, rid, list: { displayAll, tab, search, senderId, date } })
     const next = new Set(selected)
     if (!next.delete(rid)) next.add(rid)
     setSelected(next)
+  }
+
+  const isPlaced = useRef(date === undefined)
+  /** Brings into sight where the person was, with the next one below it. */
+  const goOn = (list: VirtualListHandle | null) => {
+    if (isPlaced.current || !list?.element?.clientHeight) return
+    isPlaced.current = true
+    // It may be in the list no longer, as among the new ones.
+    const place = found.findIndex((one) => one.date <= date!)
+    const last = found.length - 1
+    for (const row of place < 0 ? [last] : [Math.min(place + 1, last), place]) list.reveal(row)
   }
 
   return (
@@ -180,6 +191,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
           />
         ) : (
           <VirtualList
+            ref={goOn}
             // What another search finds is shown from its beginning.
             key={`${tab} ${senderId} ${search}`}
             items={found}
