@@ -67,9 +67,12 @@ function beOther() {
 
 type Press = (progress: unknown, x: number, y: number, options?: unknown) => Promise<void>
 
+/** Their rows move by themselves. */
+const LISTS = '[role=list]:not([data-testid=message-list]), [role=listbox], [data-lane]'
+
 /**
- * A test presses on sooner than anybody looks. Twice at one place that is a double press to the page, whose second half may reach nothing: so
- * the hand rests there first. Real double presses are made by `dblclick`.
+ * A test presses on sooner than anybody looks. Twice at one place that is a double press to the page, whose second half may reach nothing; in
+ * a list it meets the row that was there before. So the hand rests there first. Real double presses are made by `dblclick`.
  */
 function pressCalmly(page: Page) {
   // Only inside the driver it is known where it presses.
@@ -80,6 +83,8 @@ function pressCalmly(page: Page) {
     (press: Press): Press =>
     async (progress, x, y, options) => {
       if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
+      const isInList = page.evaluate(([at, lists]) => !!document.elementFromPoint(...at)?.closest(lists), [[x, y], LISTS] as const)
+      if (await isInList) await rest(WAIT.look)
       await press(progress, x, y, options)
       last = { x, y, end: performance.now() }
     }

@@ -8,6 +8,7 @@ import type { FeatureViewProps } from '../../../ui/conversation/page/feature-scr
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
+import { MovingRows } from '../../../ui/kit/components/MovingRows'
 import { AddIcon, CloseIcon, MoreVerticalIcon } from '../../../ui/kit/icons'
 import { cutOff } from '../../../ui/kit/text/cut-off'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
@@ -145,6 +146,7 @@ export function ProjectListColumn(props: LaneProps) {
         </header>
       )}
       {shown.length > 0 && <StatusStrip tasks={shown} />}
+      <MovingRows list={cards} rows={shown} />
       <div
         ref={cards}
         onDragOverCapture={scrollAtEdge}

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { textScale } from '../hooks/layout'
 import { cx } from './cx'
+import { MovingRows } from './MovingRows'
 import { rowAt, startsOf } from './row-places'
 
 export interface VirtualListHandle {
@@ -115,6 +116,7 @@ export function VirtualList<Item>({
       className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}
     >
       {header}
+      <MovingRows list={list} rows={items} />
       <div ref={list} role="list" aria-label={rest['aria-label']} className="relative" style={{ height: starts[items.length] }}>
         {items.slice(first, last + 1).map((item, place) => {
           const index = first + place

@@ -4,6 +4,7 @@ import { followEarlyKeys, isEarly, isLate } from './early-keys'
 import { followFiles } from './files'
 import { followHands, noteKey, notePress } from './hands'
 import { followKeyboard } from './keyboard'
+import { followMovingRows } from './moving-rows'
 import { followPresses, isEndOfWord, isSecondEnter, isSecondPress } from './presses'
 import { keepReadingPlace } from './reading-place'
 import { followScrolling } from './scrolling'
@@ -45,6 +46,8 @@ export function listenToPage(): () => void {
     followFiles, // refuses them where nothing takes them
     keepReadingPlace, // where the browser doesn't
   ]
+  // First of all: it may lead a press to another place.
+  followMovingRows(end.signal)
   window.addEventListener('keydown', (event) => (KEPT_KEYS.some((isKept) => isKept(event)) ? keep(event) : noteKey(event)), options)
   window.addEventListener(
     'pointerdown',

@@ -4,6 +4,7 @@ import { useLocation } from 'react-router'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { useShared } from '../../kit/components/fields/PersonMark'
+import { MovingRows } from '../../kit/components/MovingRows'
 import { isTouch, textScale } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
 import { DialogRow } from './DialogRow'
@@ -36,6 +37,7 @@ export function RecentList({
   const intl = useIntl()
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
+  const drawn = useRef<HTMLDivElement>(null)
   const heights = useMemo(() => rows.map((row) => textScale() * rowHeight(row)), [rows])
   const { pathname } = useLocation()
   const selected = useStore(SelectionStore)
@@ -140,7 +142,8 @@ export function RecentList({
       onBlur={() => setActive(null)}
       className="min-h-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable] pointer-coarse:no-scrollbar"
     >
-      <div className="relative" style={{ height: view.total + 8 }}>
+      <MovingRows list={drawn} rows={rows} />
+      <div ref={drawn} className="relative" style={{ height: view.total + 8 }}>
         {rows.slice(view.from, view.to).map((row, offset) => {
           const index = view.from + offset
           const place = { top: view.topOf(index), height: heights[index] }

@@ -1,0 +1,97 @@
+// Rows move by themselves, as when a message comes. Whoever presses before anybody can have seen that means the row that was there.
+
+import { WAIT, whenSeen } from './hands'
+
+interface Move {
+  /** What holds the rows. */
+  list: Element
+  /** Where each of them was. */
+  places: ReadonlyMap<Element, DOMRect>
+  /** When the rows could first be seen at their new places. */
+  seenAt: number
+}
+let moves: Move[] = []
+
+/** The side bar or the page; null for menus and dialogs, where something may be chosen for both. */
+const partOf = (target: EventTarget | null): Element | null => (target instanceof Element ? target.closest('aside, main') : null)
+
+/** What somebody did last, until its effects can be seen. The rows that he moves himself can be pressed at once. */
+let deed: { part: Element | null } | null = null
+/** A search and what is dropped take a moment. */
+const SLOW = ['input', 'drop']
+
+function noteDeed({ type, target }: Event): void {
+  const last = { part: partOf(target) }
+  deed = last
+  whenSeen(() => deed === last && (deed = null), SLOW.includes(type) ? WAIT.word : 0)
+}
+
+/** To be called right before the rows of a list are drawn anew. */
+export function noteRows(list: Element): void {
+  if (deed && (!deed.part || deed.part.contains(list))) return
+  const now = performance.now()
+  moves = moves.filter(({ seenAt }) => now - seenAt < WAIT.look)
+  // What wasn't drawn yet, nobody has seen.
+  if (moves.some((move) => move.list === list && move.seenAt > now)) return
+  const places = new Map([...list.children].map((row) => [row, row.getBoundingClientRect()]))
+  const move: Move = { list, places, seenAt: Number.POSITIVE_INFINITY }
+  moves.push(move)
+  whenSeen(() => (move.seenAt = performance.now()))
+}
+
+const holds = ({ left, right, top, bottom }: DOMRect, x: number, y: number) => x >= left && x < right && y >= top && y < bottom
+
+/** What somebody saw where he presses: null where it is gone, undefined where he sees what is there. */
+function meantBy({ target, timeStamp, clientX, clientY }: MouseEvent): Element | null | undefined {
+  // Of several moves he has seen none: the first one counts.
+  const move = moves.find(({ list, seenAt }) => timeStamp - seenAt < WAIT.look && list.contains(target as Element))
+  if (!move) return undefined
+  const [row, before] = [...move.places].find(([, place]) => holds(place, clientX, clientY)) ?? []
+  if (!row || !before) return target === move.list ? undefined : null
+  if (!row.isConnected) return null
+  const { left, top } = row.getBoundingClientRect()
+  if (left === before.left && top === before.top) return undefined
+  const [x, y] = [clientX - before.left + left, clientY - before.top + top]
+  return [...row.querySelectorAll('*')].findLast((inner) => holds(inner.getBoundingClientRect(), x, y)) ?? row
+}
+
+/** All that belongs to one press. */
+const PRESS = [
+  'pointerdown',
+  'mousedown',
+  'pointerup',
+  'pointercancel',
+  'mouseup',
+  'click',
+  'auxclick',
+  'contextmenu',
+  'dragstart',
+] as const
+
+/** A press that comes too soon goes to what was there before, with all that follows from it: opening, holding, menus. */
+export function followMovingRows(signal: AbortSignal): void {
+  let meant: Element | null | undefined
+  let isLed = false
+  const lead = (event: MouseEvent) => {
+    // A click without a count was made by a key, or by the page itself.
+    if (isLed || (event.type === 'click' && event.detail === 0)) return
+    if (event.type === 'pointerdown') meant = meantBy(event)
+    if (meant === undefined) return
+    event.stopImmediatePropagation()
+    // Otherwise a browser tells of no more than the click.
+    if (event.type !== 'pointerdown') event.preventDefault()
+    if (event.type === 'mousedown') meant?.closest<HTMLElement>('a, button, [tabindex]')?.focus({ preventScroll: true })
+    isLed = true
+    if (event.type !== 'dragstart') meant?.dispatchEvent(new (event.constructor as typeof MouseEvent)(event.type, event))
+    isLed = false
+  }
+  for (const name of PRESS) window.addEventListener(name, lead, { capture: true, signal })
+  // By keyboard there is no place to be mistaken.
+  window.addEventListener('keydown', () => (meant = undefined), { capture: true, signal })
+  for (const name of ['input', 'drop', 'click', 'keydown']) window.addEventListener(name, noteDeed, { capture: true, signal })
+  const forget = ({ target }: Event) => {
+    moves = moves.filter(({ list, seenAt }) => seenAt === Number.POSITIVE_INFINITY || !(target as Node).contains(list))
+  }
+  // Whoever scrolls moves the rows himself. A list that keeps its place does so before that is seen.
+  window.addEventListener('scroll', forget, { capture: true, passive: true, signal })
+}
