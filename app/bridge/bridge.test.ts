@@ -278,6 +278,22 @@ test('an edit that comes only as an update reaches the item, and keeps what nobo
   await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('new'))
 })
 
+test('of several edits that wait the last one is stored', async () => {
+  const page = await startPage()
+  await page.hear(event('messageload', CHAT, record({ rid: 1n, content: text('one') })))
+  const written = vi.fn()
+  page.MessagesDB(CHAT.key).watch(written)
+  const peer = service.Peer({ type: 'PRIVATE', id: OTHER })
+  for (const words of ['two', 'three', 'four']) {
+    const message = service.TextMessage({ text: words, mentions: [] })
+    page.onUpdate(toJson(MessageContentChanged, { ...MessageContentChanged({ peer, rid: 1n, message }), updateDate: start }))
+  }
+  await page.whenHandled()
+  const [row] = await page.MessagesDB(CHAT.key).getMessages(['1'])
+  expect(row?.message).toMatchObject({ text: 'four' })
+  expect(written).toHaveBeenCalledOnce()
+})
+
 test('an edit reaches the item although the page ended between storing the message and the item', async () => {
   const before = await startPage()
   await before.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old') })))

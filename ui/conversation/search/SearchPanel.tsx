@@ -42,6 +42,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const label = useKitTexts()
   const chat = useChat()
   const { query, results, count, isSearching, failure } = useStore(messageSearch)
+  const panel = useRef<HTMLElement>(null)
   const field = useRef<HTMLInputElement>(null)
   const list = useRef<VirtualListHandle>(null)
   /** The one that was gone to. */
@@ -58,8 +59,9 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   useLayoutEffect(() => {
     // At once, or the first letter would go to the message that is being written.
     field.current?.focus()
-    // A menu that led here gives the focus back to its button when it has faded out.
-    const timer = setTimeout(() => !document.activeElement?.matches('input, textarea') && field.current?.focus(), FADE)
+    // A menu that led here gives the focus back to its button when it has faded out. A quick hand is among the results by then.
+    const isBack = ({ activeElement: now }: Document) => !now?.matches('input, textarea') && !panel.current?.contains(now)
+    const timer = setTimeout(() => isBack(document) && field.current?.focus(), FADE)
     // The keyboard stays here, also when the conversation is only just opening.
     chat.toggleAutoFocus(false)
     return () => {
@@ -134,6 +136,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const isListShown = query.trim() !== '' && (results.length > 0 || !isSearching)
   return (
     <section
+      ref={panel}
       role="search"
       data-testid="message-search"
       className="relative z-20 shrink-0 border-dividerBorder border-b bg-background-backgroundPaper"
