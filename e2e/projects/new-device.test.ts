@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ArchiveMessage, HistoryCount, MapValueItem, SendMessage, StringValue } from '../../engine/schema'
+import { ArchiveMessage, HistoryCount, LoadHistory, MapValueItem, SendMessage, StringValue } from '../../engine/schema'
 import { jsonMessage } from '../../gateway/contents'
 import type { SmallCast } from '../../gateway/seed/small'
 import { logIn, type Program, startProgram } from '../program'
@@ -11,7 +11,7 @@ const DAY = 86_400_000
 const START = Date.UTC(2026, 4, 10, 12)
 
 let program: Program
-const ids = { project: 0, ledger: 0, exam: 0, survey: 0, course: 0, forum: 0, dig: 0n }
+const ids = { project: 0, large: 0, ledger: 0, exam: 0, survey: 0, course: 0, forum: 0, dig: 0n }
 
 function fill({ scene, sara, daniel }: SmallCast): void {
   const fields = StringValue({ text: 'startDate,dueDate,relationship,statusShow' })
@@ -22,6 +22,9 @@ function fill({ scene, sara, daniel }: SmallCast): void {
     scene.item(project, sara, 'task', { _title: title, _list_id: list, _sort_key: '1', ...more })
   const dig = task('Dig', { _status: 'DONE', _start_date: `${START}`, _due_date: `${START + 5 * DAY}` })
   task('Pour', { _status: 'DOING', _related_task_id: `${dig.rid}`, _relationship_type: 2, _time_relationship_estimate: 3 })
+  const large = scene.group('PROJECT', 'Town', [sara, daniel])
+  const works = `${scene.item(large, sara, 'admin_list', { title: 'Works', sort_key: '1' }).rid}`
+  for (let at = 1; at <= 1200; at++) scene.item(large, sara, 'task', { _title: `House ${at}`, _list_id: works, _sort_key: `${at}` })
   const ledger = scene.group('FINANCE', 'Money', [sara, daniel])
   for (let at = 0; at < 10; at++) scene.item(ledger, sara, 'transaction', { title: `${at}`, amount: 1000, type: at % 2 ? 'IN' : 'OUT' })
   const questions = [{ id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }]
@@ -36,6 +39,7 @@ function fill({ scene, sara, daniel }: SmallCast): void {
   scene.item(forum, sara, 'subject', { title: 'Layers', sort_key: 1 })
   Object.assign(ids, {
     project: project.id,
+    large: large.id,
     ledger: ledger.id,
     exam: exam.id,
     survey: survey.id,
@@ -106,5 +110,22 @@ test('an exam or survey that could not be loaded offers no first attempt to who 
     expect(await daniel.getByTestId(there).count()).toBe(0)
     await loadAgain(daniel, daniel.getByTestId(there))
   }
+  expect(program.complaints).toEqual([])
+})
+
+test('a board that has only some of its tasks says so, and offers to load the others', async () => {
+  const daniel = await program.open()
+  await logIn(daniel, '9122222222')
+  program.gateway.delay = 500
+  await daniel.evaluate((id) => void (location.hash = `#/im/g${id}`), ids.large)
+  await daniel.locator('[data-rid]').first().waitFor()
+  const more = daniel.getByTestId('more-coming')
+  await more.waitFor()
+  for (let tries = 0; tries < 12; tries++) program.gateway.failNext('NOT_NOW', LoadHistory.header)
+  program.gateway.delay = 0
+  await more.getByTestId('load-again').waitFor()
+  await daniel.getByTestId('project-search').fill('House 1200')
+  await loadAgain(daniel, daniel.getByTestId('project-task-House 1200'))
+  await more.waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })

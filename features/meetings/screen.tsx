@@ -6,7 +6,7 @@ import { capital } from '../../app/texts'
 import { MeetingsSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { NewButton } from '../../ui/elements/outline/NewButton'
-import { StillLoading } from '../../ui/elements/StillLoading'
+import { MoreComing, StillLoading } from '../../ui/elements/StillLoading'
 import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
@@ -70,6 +70,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
               ))}
             </div>
           </div>
+          {isLoading && <MoreComing peer={peer} />}
         </>
       )}
     </div>

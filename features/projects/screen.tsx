@@ -8,7 +8,7 @@ import { reportScreenView } from '../../app/start/metrics'
 import { BoardSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
-import { StillLoading } from '../../ui/elements/StillLoading'
+import { MoreComing, StillLoading } from '../../ui/elements/StillLoading'
 import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -69,7 +69,10 @@ function ProjectScreen(props: FeatureViewProps) {
           ) : isGantt ? (
             <Gantt {...props} />
           ) : (
-            <ProjectBoard {...props} project={project} isFilling={isIncomplete} />
+            <>
+              <ProjectBoard {...props} project={project} isFilling={isIncomplete} />
+              {isIncomplete && <MoreComing peer={props.peer} />}
+            </>
           )}
         </Suspense>
       ) : (

@@ -6,6 +6,7 @@ import { useGroup } from '../../app/peers/live'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
 import { PersonName, PersonPicture } from '../../ui/elements/Person'
+import { MoreComing } from '../../ui/elements/StillLoading'
 import { UnderWay } from '../../ui/elements/UnderWay'
 import { useAdded } from '../../ui/elements/use-added'
 import { Button } from '../../ui/kit/components/Button'
@@ -91,6 +92,7 @@ export function ItemList<Item extends ItemBase>({
           )}
         </VirtualList>
       )}
+      {isLoading && items && items.length > 0 && <MoreComing peer={peer} />}
     </ModalFrame>
   )
 }

@@ -13,6 +13,7 @@ import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import { elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useShownWords } from '../../../ui/elements/form/shown-words'
+import { MoreComing } from '../../../ui/elements/StillLoading'
 import { UnreadBadge } from '../../../ui/elements/UnreadBadge'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
@@ -234,6 +235,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll,
             }}
           </VirtualList>
         )}
+        {isLoading && found.length > 0 && <MoreComing peer={peer} />}
       </ModalFrame>
     </FormPlaceContext>
   )
