@@ -490,17 +490,26 @@ export function deletedWithin(service: Service, chat: Chat, rows: MessageRow[]):
 
 /** The last message that somebody may read. `except` names a content that doesn't count. */
 export function lastMessage(service: Service, reader: number, chat: Chat, except?: MessageContentUnion): MessageRow | undefined {
+  /** Of all that others have written under one item the same is hidden. */
+  const hidden = new Set<MessageRow['parent']>()
   for (let before = Number.MAX_SAFE_INTEGER; ; ) {
-    const row = service.store.get<MessageRow>(
+    const rows = service.store.all<MessageRow>(
       `SELECT * FROM messages
-       WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) AND content IS NOT ?6 AND date < ?7 ORDER BY date DESC LIMIT 1`,
+       WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) AND content IS NOT ?6 AND date < ?7 ORDER BY date DESC LIMIT ?8`,
       ...viewOf(service, reader, chat),
       chat.group !== undefined && isConversation(chat.group),
       except && writeContent(except),
       before,
+      hidden.size === 0 ? 1 : 200,
     )
-    if (!row || !isHiddenFrom(service, row, reader)) return row
-    before = row.date
+    for (const row of rows) {
+      const item = row.data_type === 'task' ? row.rid : row.parent
+      if (row.sender !== reader && hidden.has(item)) continue
+      if (!isHiddenFrom(service, row, reader)) return row
+      hidden.add(item)
+    }
+    if (rows.length === 0) return undefined
+    before = rows.at(-1)!.date
   }
 }
 

@@ -14,9 +14,9 @@ import {
 } from '../../engine/schema/structs'
 import { namedIn } from '../changes'
 import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { isHiddenFrom } from '../confidential'
+import { isHiddenFrom, mayHideFrom } from '../confidential'
 import { hiddenSize, jsonOf } from '../contents'
-import { groupsThatFit, memberOf } from '../groups'
+import { groupsThatFit } from '../groups'
 import { on } from '../handlers'
 import {
   containersOf,
@@ -101,7 +101,7 @@ function phraseIn(typed: string): string {
 
 /** What a search may not find, since it is hidden from the reader. */
 const hiddenAmong = ({ service, me, store }: Context, chat: Chat, matching: string, values: readonly Value[]): string =>
-  chat.group?.type === 'PROJECT' && chat.group.text_hidden && !memberOf(service, chat.group.id, me)?.is_admin
+  mayHideFrom(service, chat.key, me)
     ? listed(
         store
           .all<MessageRow>(`SELECT * FROM messages WHERE ${matching}`, ...values)
