@@ -4,9 +4,9 @@ import { expect, test, vi } from 'vitest'
 import { applyOperations, type ConnectState, type Operations } from '../api'
 import { MessagesDB } from './messages/database'
 import type { MessageRow } from './messages/message'
-import { ModalStore } from './modals'
 import { agreed, replaceText, request, resumeRequests } from './own-requests'
 import { groupPeer, userPeer } from './peers/peer'
+import { ToldStore } from './refusals'
 import { loadTexts } from './texts'
 
 test('what was asked for before a reset of the storage is asked again, in order, once the groups and people are known', async () => {
@@ -57,7 +57,7 @@ test('of two edits of one conversation that are refused after a restart, one is 
   await resumeRequests((_, rid) => drawnAgain.push(rid))
   await vi.waitFor(() => expect(drawnAgain).toEqual(['1', '2']))
   expect(stored).toEqual(new Map([['open-edit u5', written('first words').text]]))
-  expect(ModalStore.getState().info?.text).toContain('second words')
+  expect(ToldStore.getState()).toContain('second words')
 })
 
 test.each([
@@ -147,7 +147,7 @@ test.each([
   connect('online')
   await Promise.all(given)
   expect(editGroupTitle.mock.calls.map(([, title]) => title)).toEqual(sent)
-  if (sent.length === 0) expect(ModalStore.getState().info?.text).toContain('Old orchard')
+  if (sent.length === 0) expect(ToldStore.getState()).toContain('Old orchard')
 })
 
 test('a text that a dialog left to be sent later is there to be copied when the service refuses it', async () => {
@@ -167,5 +167,5 @@ test('a text that a dialog left to be sent later is there to be copied when the 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await agreed([replaceText('editGroupAbout', [3, 'A long description'], { words: 'A long description', seen: 'before' })])
   connect('online')
-  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toContain('A long description'))
+  await vi.waitFor(() => expect(ToldStore.getState()).toContain('A long description'))
 })

@@ -35,32 +35,18 @@ async function copyOf(file: File): Promise<File> {
   }
 }
 
-let taking: Promise<unknown> | null = null
-
-/** Ends when all that was picked until now is there; null when it is. */
-export const untilFilesTaken = (): Promise<unknown> | null => taking
-
-/** Whoever saves waits for this work on picked files, which never fails. */
-export function beforeSaving<Value>(work: Promise<Value>): Promise<Value> {
-  const timer = setTimeout(() => tell(READING), PATIENCE)
-  const all = Promise.all([taking, work]).then(() => {
-    clearTimeout(timer)
-    if (taking !== all) return
-    taking = null
-    untell(READING)
-  })
-  taking = all
-  return work
-}
+/** How many are picked at the moment that aren't there yet. */
+let taken = 0
 
 /** Picked files as they are now, whatever happens to them from here on. */
-export function takeFiles(files: Iterable<File>): Promise<File[]> {
+export async function takeFiles(files: Iterable<File>): Promise<File[]> {
   const picked = [...files]
-  const take = async () => {
-    const copies: File[] = []
-    // One after the other: many large ones at a time would fill a phone's memory.
-    for (const file of picked) copies.push(await copyOf(file))
-    return copies
-  }
-  return beforeSaving(take())
+  const timer = setTimeout(() => tell(READING), PATIENCE)
+  taken++
+  const copies: File[] = []
+  // One after the other: many large ones at a time would fill a phone's memory.
+  for (const file of picked) copies.push(await copyOf(file))
+  clearTimeout(timer)
+  if (--taken === 0) untell(READING)
+  return copies
 }

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { ModalStore } from './modals'
-import { tellRefusal } from './refusals'
+import { ToldStore, tellRefusal } from './refusals'
 import { setTexts } from './texts'
 
 test('whoever comes back after an hour reads all that was refused, each once, and why', () => {
@@ -14,5 +13,5 @@ test('whoever comes back after an hour reads all that was refused, each once, an
     ['gone', 'four'],
   ] as const)
     tellRefusal({ textId, words })
-  expect(ModalStore.getState().info?.text?.split('\n\n')).toEqual(['gone', 'one', 'two', 'changed', 'three', 'gone', 'four'])
+  expect(ToldStore.getState().split('\n\n')).toEqual(['gone', 'one', 'two', 'changed', 'three', 'gone', 'four'])
 })

@@ -163,7 +163,7 @@ test('an item that somebody forwards is none of the group that has the same numb
 
 test('a new note that is refused after a restart comes back to its writer with its words', async () => {
   const page = await startPage()
-  const { ModalStore } = await import('../modals')
+  const { ToldStore } = await import('../refusals')
   for (const [rid, words] of [
     [8n, 'milk'],
     [9n, 'two loaves'],
@@ -171,7 +171,7 @@ test('a new note that is refused after a restart comes back to its writer with i
     await page.hear(event('messagesend', NOTES, record({ rid, senderId: ME, messageState: 'PENDING', content: note(words) })))
     await page.hear({ content: 'messageerror', peer: NOTES, senderId: ME, rid: String(rid), message: null })
   }
-  expect(ModalStore.getState().info?.text).toMatch(/milk\s+two loaves/)
+  expect(ToldStore.getState()).toMatch(/milk\s+two loaves/)
 })
 
 test('tables that fell behind are filled again from the stored messages', async () => {

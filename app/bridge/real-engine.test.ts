@@ -296,7 +296,7 @@ test('who wrote under an item without a network, while it was deleted, has the w
     () => daniel.stop(),
   )
   const page = await startPage(daniel)
-  const { ModalStore } = await import('../modals')
+  const { ToldStore } = await import('../refusals')
   const group = await sara.wait(sara.api.createGroup('Questions', null, [daniel.api.getUid()], 'forum'))
   const [kept, deleted] = [sara.api.createRandomId(), sara.api.createRandomId()]
   for (const rid of [kept, deleted])
@@ -311,8 +311,8 @@ test('who wrote under an item without a network, while it was deleted, has the w
   await clock.pass(1000)
   network.isOnline = true
   await clock.pass(60_000)
-  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toContain('Varnish it twice'))
-  expect(ModalStore.getState().info?.text).not.toContain('Use oak')
+  await vi.waitFor(() => expect(ToldStore.getState()).toContain('Varnish it twice'))
+  expect(ToldStore.getState()).not.toContain('Use oak')
   page.close()
 })
 
@@ -325,7 +325,7 @@ test('who wrote to a group without a network, while it was deleted, has the word
     () => daniel.stop(),
   )
   const page = await startPage(daniel)
-  const { ModalStore } = await import('../modals')
+  const { ToldStore } = await import('../refusals')
   const group = await sara.wait(sara.api.createGroup('Stairs', null, [daniel.api.getUid()], 'group'))
   await clock.pass(1000)
   network.isOnline = false
@@ -336,7 +336,7 @@ test('who wrote to a group without a network, while it was deleted, has the word
   await sara.wait(sara.api.deleteGroup(group.id))
   network.isOnline = true
   await clock.pass(60_000)
-  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toMatch(/Use oak\n\nVarnish it twice/))
+  await vi.waitFor(() => expect(ToldStore.getState()).toMatch(/Use oak\n\nVarnish it twice/))
   page.close()
 })
 

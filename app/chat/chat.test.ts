@@ -6,8 +6,8 @@ import { LoadStore, loadIdOf, setDialogLoadProgress, startHistoryLoad } from '..
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
 import { endPage } from '../messages/pages'
-import { ModalStore } from '../modals'
 import { groupPeer, userPeer } from '../peers/peer'
+import { ToldStore } from '../refusals'
 import { loadTexts } from '../texts'
 import { deleteMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
@@ -576,7 +576,7 @@ test('what was written in a refused edit stays in sight while another one is ope
   refuse()
   await saved
   expect(compose.getState()).toMatchObject({ editText: 'another one', editMessage: { rid: '2' } })
-  expect(ModalStore.getState().info?.text).toContain('half an hour of words')
+  expect(ToldStore.getState()).toContain('half an hour of words')
   conversation.cancelEdit()
 })
 

@@ -1,5 +1,4 @@
 import type { VideoThumb } from '../../api'
-import { beforeSaving } from '../picked-files'
 import { withoutTraces } from './traces'
 
 /** The longer side of a photo that is sent. */
@@ -30,9 +29,7 @@ async function decode(file: Blob): Promise<HTMLImageElement> {
 export const SEEN_BY_ALL = 'image/jpeg,image/png,image/webp,image/gif,image/avif,image/bmp'
 
 /** Whether others will see a picked picture, too. */
-export const isSeenByAll = (file: File): Promise<boolean> => beforeSaving(canBeSeen(file))
-
-async function canBeSeen(file: File): Promise<boolean> {
+export async function isSeenByAll(file: File): Promise<boolean> {
   try {
     if (!SEEN_BY_ALL.split(',').includes(file.type)) return false
     const picture = await createImageBitmap(file)

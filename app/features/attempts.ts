@@ -5,12 +5,12 @@ import { ConnectionStore } from '../account/live'
 import { whileOnline } from '../account/online'
 import { isServiceTimeKnown, ServiceSecondsStore, serviceNow } from '../account/service-time'
 import { getCurrentPeer } from '../chat/dialogs'
-import { openModal, type Question } from '../modals'
+import type { Question } from '../modals'
 import { groupStore } from '../peers/live'
 import { groupPeer } from '../peers/peer'
-import { tellDeleted, tellRefusal } from '../refusals'
+import { tellAtLength, tellDeleted, tellRefusal } from '../refusals'
 import { readStoredJson, removeStored, writeStored } from '../storage/local'
-import { formatText } from '../texts'
+import { capital, formatText } from '../texts'
 import { sendFileAs, whenFileArrived } from './answer-files'
 import { Attempt, type AttemptAnswer, type AttemptSheet } from './attempt'
 import { type ItemEvent, removedBy } from './feature'
@@ -99,8 +99,8 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
     whileOnline,
     timeIsUp() {
       const { timeUpTextId: textId } = rules
-      if (getCurrentPeer()?.key === peer.key) openModal('info', { textId })
-      else openModal('info', { text: `${group.getState()?.name}\n${formatText(textId)}` })
+      const isHere = getCurrentPeer()?.key === peer.key
+      tellAtLength(isHere ? capital(formatText(textId)) : `${group.getState()?.name}\n${formatText(textId)}`)
     },
     // A new sheet that was never taken came after the end, to a service that takes none then.
     tellDeleted(words) {

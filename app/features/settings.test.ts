@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
-import { closeModal, ModalStore } from '../modals'
+import { putAway, ToldStore } from '../refusals'
 import { loadTexts } from '../texts'
 import { type Data, rows } from './fields'
 import { amendSetting, type Whole } from './settings'
@@ -17,7 +17,7 @@ let stored: string
 const write = vi.fn()
 beforeEach(async () => {
   await loadTexts('en')
-  closeModal('info')
+  putAway()
   write.mockReset()
   applyOperations({
     getGroup: () => ({ ext: { questions: stored } }) as unknown as JsGroup,
@@ -45,7 +45,7 @@ test('of two who word the same question the first stays, and the other reads his
     { id: 'a', title: 'Why not?', points: 3 },
     { id: 'b', title: 'Who else?', points: 1 },
   ])
-  expect(ModalStore.getState().info?.text).toMatch(/\n\nHow come\?\nHow come\? 5$/)
+  expect(ToldStore.getState()).toMatch(/\n\nHow come\?\nHow come\? 5$/)
 })
 
 test('a refused change rejects, and keeps none that follows from being saved', async () => {

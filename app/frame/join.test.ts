@@ -1,9 +1,13 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { applyOperations, type ConnectState, type JsGroup, type Operations } from '../../api'
 import { ModalStore } from '../modals'
 import { NoticeStore } from '../notices'
+import { ToldStore } from '../refusals'
+import { capital, formatText, loadTexts } from '../texts'
 import { askToJoin, join } from './join'
+
+beforeAll(() => loadTexts('en'))
 
 test('who presses a group that he is joining already comes into it, and reads of no failure', async () => {
   applyOperations({
@@ -24,5 +28,5 @@ test('who presses a group that he is joining already comes into it, and reads of
 test('who follows an invitation that was revoked reads so, and is not asked whether to join', async () => {
   vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }))
   await join('0'.repeat(32), vi.fn())
-  expect(ModalStore.getState().info).toMatchObject({ textId: 'invite.errors.INVALID_INVITE_TOKEN' })
+  expect(ToldStore.getState()).toContain(capital(formatText('invite.errors.INVALID_INVITE_TOKEN')))
 })

@@ -2,10 +2,12 @@ import { Api, type JsError, type JsGroup } from '../../api'
 import { whenConnected, whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
 import { checkOnline, tellFailure } from '../failures'
-import { ask, type Modals, openModal } from '../modals'
+import { ask, type Modals } from '../modals'
 import { tell, untell } from '../notices'
 import { groupPath } from '../peers/routes'
+import { tellAtLength } from '../refusals'
 import { createValue, type Store } from '../state'
+import { capital, formatText } from '../texts'
 
 /** Anything shorter is the public name of a group. */
 const INVITATION_LENGTH = 32
@@ -13,6 +15,9 @@ const INVITATION_LENGTH = 32
 const PATIENCE = 3000
 /** So long a program that has only just begun may need for its connection. */
 const START = 10_000
+
+/** An answer may take its time, and find the person at something else. */
+const inform = (textId: string): void => tellAtLength(capital(formatText(textId)))
 
 type Invited = NonNullable<Modals['confirm']['about']>
 
@@ -27,7 +32,7 @@ const aboutGroup = ({ name, avatar, placeholder, membersCount }: JsGroup): Invit
 export function join(token: string, navigate: (path: string) => void): Promise<void> {
   return follow(token, navigate).catch((error) => {
     console.error('The join link failed', error)
-    openModal('info', { textId: 'join.failed' })
+    inform('join.failed')
   })
 }
 
@@ -35,7 +40,7 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
   let invited: Invited | undefined
   if (token.length < INVITATION_LENGTH) {
     const found = (await Api.findPeers(token)).find(({ peerInfo }) => peerInfo.userName?.toLowerCase() === token.toLowerCase())
-    if (!found) return openModal('info', { textId: 'modals.info.invalidLink' })
+    if (!found) return inform('modals.info.invalidLink')
     const { peer } = found.peerInfo
     if (peer.type === 'user') return navigate(`/im/${peer.key}`)
     const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
@@ -43,7 +48,7 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
     invited = aboutGroup(group)
   } else {
     const { id, title, count, isRevoked } = await readInvitation(token)
-    if (isRevoked) return openModal('info', { textId: 'invite.errors.INVALID_INVITE_TOKEN' })
+    if (isRevoked) return inform('invite.errors.INVALID_INVITE_TOKEN')
     const known = id ? Api.getGroup(id) : null
     if (known?.isMember) {
       const isOpening = await ask('invite.errors.USER_ALREADY_JOINED', { about: aboutGroup(known), answerId: 'join.open' })
@@ -98,7 +103,7 @@ async function joinInvited(token: string, navigate: (path: string) => void): Pro
   // Nothing is asked then: it would be done at some time later.
   if (!isConnected) {
     untell('join.pending')
-    return openModal('info', { textId: 'start.failedHint' })
+    return inform('start.failedHint')
   }
   let isWaitedFor = true
   const join = async () => {
@@ -111,7 +116,7 @@ async function joinInvited(token: string, navigate: (path: string) => void): Pro
       const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
       const known = tag === 'USER_ALREADY_JOINED' ? await invitedGroup(token) : null
       if (known && isWaitedFor) navigate(groupPath(known))
-      else openModal('info', { textId: REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed' })
+      else inform(REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed')
     } finally {
       untell('join.pending')
     }

@@ -2,10 +2,12 @@
 
 import { act, render } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type ConnectState, type Operations } from '../../api'
 import { ModalStore } from '../modals'
 import { groupPath, parentPath, peerFromPath, routeNetworkId } from '../peers/routes'
+import { ToldStore } from '../refusals'
+import { capital, formatText, loadTexts } from '../texts'
 import { SidebarStore } from './sidebar'
 import { UiStore } from './ui'
 import './sidebar'
@@ -64,6 +66,8 @@ const open = async (path: string) => {
 }
 const confirm = () => ModalStore.getState().confirm
 
+beforeAll(() => loadTexts('en'))
+
 test('list, tab and colour follow the address', async () => {
   const router = await open('/im/n5?category=unread')
   expect(UiStore.getState()).toMatchObject({ primaryColor: '#008080', isDialogShown: false })
@@ -95,7 +99,7 @@ test('a join link opens a known group, and asks before it joins another', async 
   expect(unknown.state.location.pathname).toBe('/im/g6')
 
   await open('/join/nobody')
-  expect(ModalStore.getState().info).toMatchObject({ textId: 'modals.info.invalidLink' })
+  expect(ToldStore.getState()).toContain(capital(formatText('modals.info.invalidLink')))
 })
 
 test('whoever agrees before the page is connected joins once it is', async () => {
@@ -129,7 +133,7 @@ test('an invitation names its group where the service tells, and a refused one s
     await open(link)
     expect(confirm()).toMatchObject({ textID: 'modals.confirm.joinGroup' })
     await act(async () => confirm()!.onConfirm())
-    expect(ModalStore.getState().info).toMatchObject({ textId })
+    expect(ToldStore.getState()).toContain(capital(formatText(textId)))
   }
   fetched.mockRestore()
 })

@@ -12,8 +12,8 @@ import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { recallLoads } from '../history/load-status'
 import { MessagesDB } from '../messages/database'
-import { openModal } from '../modals'
 import { resumeRequests } from '../own-requests'
+import { tellAtLength } from '../refusals'
 import { newestEvery } from '../state'
 import { followLanguage, formatText, tellChosenLanguage } from '../texts'
 
@@ -38,7 +38,7 @@ async function loadSessions(): Promise<void> {
 /** All that the person had seen since then has just gone from the screen. */
 function tellPutBack(): void {
   if (Api.preferencesGetBool(PUT_BACK) !== 'true') return
-  openModal('info', { text: formatText('service.putBack') })
+  tellAtLength(formatText('service.putBack'))
   Api.preferencesPutString(PUT_BACK, null)
 }
 

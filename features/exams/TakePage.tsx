@@ -13,6 +13,7 @@ import { Button } from '../../ui/kit/components/Button'
 import { CodeField } from '../../ui/kit/components/fields/CodeField'
 import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
+import { useReadingAround } from '../../ui/kit/components/fields/reading'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
@@ -119,6 +120,7 @@ function AnswerField({
   hasFailed: boolean
 }) {
   const intl = useIntl()
+  const { take } = useReadingAround()
   const shared = { labelId: 'exam.answer.labelText', testId: 'exam-answer' }
   switch (q_type) {
     case ExamQuestionType.MULTIPLE_CHOICE:
@@ -150,13 +152,15 @@ function AnswerField({
             {...shared}
             value={null}
             hasFailed={hasFailed}
-            onChange={async (file) => {
-              if (!file) return
-              // A page that goes before the file is copied would leave an answer without it.
-              // Mostly a photo of somebody's handwriting, taken at home.
-              const shown = await asSeen(file)
-              await Api.prepareFile(shown, false)
-              attempt.attach(id, shown)
+            onChange={(file) => {
+              // A page that goes before the file is copied would leave an answer without it, and an exam that is handed in one with the last.
+              const attach = async (file: File) => {
+                // Mostly a photo of somebody's handwriting, taken at home.
+                const shown = await asSeen(file)
+                await Api.prepareFile(shown, false)
+                attempt.attach(id, shown)
+              }
+              if (file) take(attach(file))
             }}
             hint={intl.formatMessage({ id: answer?.f_id ? 'form.onlyOneFile' : 'uploadFile' })}
           />

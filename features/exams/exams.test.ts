@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
-import { ModalStore } from '../../app/modals'
+import { ToldStore } from '../../app/refusals'
 import { loadTexts } from '../../app/texts'
 import { withChoices } from '../../ui/elements/form/choices'
 import {
@@ -231,7 +231,7 @@ test('two examiners who change an exam at once keep what each has done', async (
   // Of two scores for one question the first stays, and so does an end that was taken away.
   const late = { from: before, to: { ...before, questions: [{ ...before.questions[0]!, score: 4 }], endTime: 9 } }
   await saveDefinition(1, [late])
-  expect(ModalStore.getState().info?.text).toMatch(/\n\nx: ۴\n.*: /)
+  expect(ToldStore.getState()).toMatch(/\n\nx: ۴\n.*: /)
   const { questions, signUp, endTime } = readDefinition(stored)
   expect(questions.map(({ id, score }) => [id, score]).sort()).toEqual([
     ['x', 3],

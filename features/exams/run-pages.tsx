@@ -14,6 +14,7 @@ import { holdingFiles } from '../../ui/elements/form/place'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
+import { ReadingContext, useReading } from '../../ui/kit/components/fields/reading'
 import { Icon } from '../../ui/kit/icons/Icon'
 import { type ExamDefinition, type ExamPage, type PageName, QUESTION_TYPES } from './definition'
 import { FilePicture } from './FilePicture'
@@ -38,6 +39,7 @@ export function Page({
 }) {
   const intl = useIntl()
   const form = useRef<HTMLFormElement>(null)
+  const reading = useReading(onSubmit)
   // The button that led here is gone, and the keyboard would be nowhere.
   useEffect(() => {
     if (document.activeElement === document.body) form.current!.focus({ preventScroll: true })
@@ -50,13 +52,15 @@ export function Page({
       aria-label={capital(intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))}
       onSubmit={(event) => {
         event.preventDefault()
-        onSubmit()
+        reading.save(event.currentTarget)
       }}
       className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 outline-none tablet:px-6"
       data-testid={testId}
     >
-      {children}
-      <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
+      <ReadingContext value={reading}>
+        {children}
+        <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
+      </ReadingContext>
     </form>
   )
 }

@@ -3,8 +3,8 @@ import 'fake-indexeddb/auto'
 import { renderHook, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
-import { ModalStore } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
+import { ToldStore } from '../../app/refusals'
 import { writeStored } from '../../app/storage/local'
 import { loadTexts } from '../../app/texts'
 import { useResumedEdit } from './editing'
@@ -25,6 +25,6 @@ test('what was being changed in a submission comes back when that was deleted wh
   expect(await loadDraft(key)).toEqual({ f1: 'Rain' })
   load.state = 'yes'
   rerender()
-  await waitFor(() => expect(ModalStore.getState().info?.text).toContain('Rain'))
+  await waitFor(() => expect(ToldStore.getState()).toContain('Rain'))
   expect(localStorage.getItem('form-edited 5')).toBeNull()
 })

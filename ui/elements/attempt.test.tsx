@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { ModalStore } from '../../app/modals'
+import { ToldStore } from '../../app/refusals'
 import { loadTexts } from '../../app/texts'
 import { useGoneQuestions } from './attempt'
 
@@ -13,8 +13,8 @@ test('what was written to a question that is deleted meanwhile can still be read
     { q_id: 'q1', text: 'By hand' },
   ]
   const { rerender } = renderHook(({ questions }) => useGoneQuestions(questions, answers), { initialProps: { questions: [why!, how!] } })
-  expect(ModalStore.getState().info).toBeUndefined()
+  expect(ToldStore.getState()).toBe('')
   rerender({ questions: [how!] })
-  expect(ModalStore.getState().info?.text).toMatch(/Why\? The wind$/)
-  expect(ModalStore.getState().info?.text).not.toContain('By hand')
+  expect(ToldStore.getState()).toMatch(/Why\? The wind$/)
+  expect(ToldStore.getState()).not.toContain('By hand')
 })

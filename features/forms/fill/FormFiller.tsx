@@ -21,10 +21,10 @@ import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { DialogContext } from '../../../ui/kit/components/fields/draft'
 import { HALF } from '../../../ui/kit/components/fields/PartsField'
+import { ReadingContext, useReading } from '../../../ui/kit/components/fields/reading'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
-import { afterFiles } from '../../../ui/kit/page/files'
 import type { FormDefinition, FormSettings } from '../definition'
 import { disableEditMode, goOnIn } from '../editing'
 import type { Submission } from '../forms'
@@ -69,6 +69,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const area = useRef<HTMLDivElement>(null)
   const change = useRef<(element: FormElement, value: FieldValue) => void>(() => {})
   const latestNext = useRef(async () => {})
+  const reading = useReading(() => void latestNext.current(), form.keepComing)
   const answer = useCallback((element: FormElement, value: FieldValue) => change.current(element, value), [])
   const noteLack = useCallback(
     (tag: string, isLacking: boolean) => setLacking((held) => (Boolean(held[tag]) === isLacking ? held : { ...held, [tag]: isLacking })),
@@ -220,26 +221,28 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                 ))}
               </ul>
             )}
-            <DialogContext value={above}>
-              <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
-                {fields.map((element) => (
-                  <Field
-                    key={element.tag}
-                    element={element}
-                    value={answers[element.tag] ?? null}
-                    onAnswer={answer}
-                    error={errors[element.tag]}
-                    showError={isTried}
-                    isAsked={fateOf(element, answering) === 'asked'}
-                    disabled={isSending || !group.isMember}
-                    // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
-                    autoFocus={hasTurned && !isTouch && element === firstInput}
-                    submissionNumber={edited?.number}
-                    onLacking={noteLack}
-                  />
-                ))}
-              </div>
-            </DialogContext>
+            <ReadingContext value={reading}>
+              <DialogContext value={above}>
+                <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
+                  {fields.map((element) => (
+                    <Field
+                      key={element.tag}
+                      element={element}
+                      value={answers[element.tag] ?? null}
+                      onAnswer={answer}
+                      error={errors[element.tag]}
+                      showError={isTried}
+                      isAsked={fateOf(element, answering) === 'asked'}
+                      disabled={isSending || !group.isMember}
+                      // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
+                      autoFocus={hasTurned && !isTouch && element === firstInput}
+                      submissionNumber={edited?.number}
+                      onLacking={noteLack}
+                    />
+                  ))}
+                </div>
+              </DialogContext>
+            </ReadingContext>
             {(isFull || (settings.disabled && !edited)) && (
               <p className="mt-2 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm text-typo-secondary" data-testid="form-limit">
                 {text(`form.errors.general.${isFull ? 'formSubmissionLimitReached' : 'disabled'}`)}
@@ -280,9 +283,9 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
               {(group.isMember || !isLast) && (
                 <Button
                   {...(group.isMember && { variant: 'contained' })}
-                  isBusy={isSending}
+                  isBusy={isSending || reading.isAwaited}
                   disabled={form.checking === 'now' || (isLast && isFull)}
-                  onPress={() => afterFiles(() => void latestNext.current())}
+                  onPress={() => reading.save()}
                   className="min-w-24"
                   data-testid="form-next"
                 >

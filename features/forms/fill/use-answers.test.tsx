@@ -5,8 +5,7 @@ import { IntlProvider } from 'react-intl'
 import { MemoryRouter, useLocation } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
-import { ModalStore } from '../../../app/modals'
-import { beforeSaving } from '../../../app/picked-files'
+import { putAway, ToldStore } from '../../../app/refusals'
 import { loadTexts } from '../../../app/texts'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { readSettings } from '../definition'
@@ -48,7 +47,7 @@ test('what was written in a field that its author deletes meanwhile can still be
   act(() => result.current.form.set('f3', '[[{"tag":"c1","value":"Cement"},{"tag":"c2","value":"3"}]]'))
   elements = [line('f4')]
   rerender()
-  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Two rooms\nCement, 3'])
+  expect(ToldStore.getState().split('\n\n').slice(1)).toEqual(['Two rooms\nCement, 3'])
 })
 
 test('a choice follows when its option gets another name, also after a break; what the form asks no more can still be read', async () => {
@@ -64,13 +63,13 @@ test('a choice follows when its option gets another name, also after a break; wh
   act(() => result.current.form.set('kind', 'Sick'))
   for (const [tag, value] of Object.entries(given)) act(() => result.current.form.set(tag, value))
   elements = [kind('Sick leave', 'Holiday', 'Other'), line('doctor', { displayConditions: onlyIf('Sick leave') }), elements[2]!]
-  ModalStore.set({})
+  putAway()
   rerender()
   expect(result.current.form.answers).toEqual({ ...given, kind: 'Sick leave' })
-  expect(ModalStore.getState().info).toBeUndefined()
+  expect(ToldStore.getState()).toBe('')
   elements = [...elements.slice(0, 2), line('deputy', { title: 'Deputy', displayConditions: onlyIf('Holiday') })]
   rerender()
-  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Deputy: Ali'])
+  expect(ToldStore.getState().split('\n\n').slice(1)).toEqual(['Deputy: Ali'])
   unmount()
   await waitFor(async () => expect(await loadDraft('g11')).toMatchObject({ kind: 'Sick leave' }))
   elements = [kind('Illness', 'Holiday', 'Other'), ...elements.slice(1)]
@@ -183,10 +182,10 @@ test('a file that was still being copied when the form was left is there for who
   const open = () => show(() => useAnswers({ elements, settings, edited: null, draft: 'g12' }))
   const { result, unmount } = open()
   await waitFor(() => expect(result.current.form.answers).toEqual({}))
-  const { set } = result.current.form
+  const { set, keepComing } = result.current.form
   unmount()
   let copied = () => {}
-  void beforeSaving(new Promise<void>((resolve) => (copied = resolve)).then(() => set('f2', ['77'])))
+  keepComing(new Promise<void>((resolve) => (copied = resolve)).then(() => set('f2', ['77'])))
   const again = open()
   copied()
   await waitFor(() => expect(again.result.current.form.answers).toEqual({ f2: ['77'] }))

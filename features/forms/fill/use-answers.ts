@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
-import { untilFilesTaken } from '../../../app/picked-files'
 import { tellDeleted, tellRefusal } from '../../../app/refusals'
 import { equal } from '../../../app/state'
 import { filledIn } from '../../../ui/elements/form/answer-words'
@@ -22,6 +21,9 @@ import { askForFindings, codedAnswers, givenAnswer, readFindings } from './check
 import { type Answers, loadDraft, loadRenamedDraft, offeredIn, offeredKey, saveDraft, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
+
+/** Files that are still being read, by their form's draft: whoever looks something up elsewhere may be back before that is done. */
+const coming = new Map<string, Promise<unknown>>()
 
 /** Answers that the form was opened with, by code. They stand in the address, and are taken out of it. */
 function useAddressAnswers(): { readonly current: Readonly<Record<string, unknown>> | null } {
@@ -189,9 +191,7 @@ export function useAnswers({
     setRefused({})
     setGeneral([])
     setChanges({})
-    // Whoever picks a file and looks something up elsewhere may be back before it was copied.
-    const files = untilFilesTaken()
-    if (files) await files
+    await coming.get(key)
     const draft = await loadRenamedDraft(key, defined)
     let first: Answers = {}
     seen.current = (edited && (await loadDraft(seenKey(key)))) || {}
@@ -289,6 +289,12 @@ export function useAnswers({
     askAgain,
     retry: () => lastCheck.current && callValidationWebhook(lastCheck.current).catch(() => {}),
     begin,
+    keepComing(work: unknown) {
+      const all: Promise<void> = Promise.allSettled([coming.get(key), work]).then(() => {
+        if (coming.get(key) === all) coming.delete(key)
+      })
+      coming.set(key, all)
+    },
     /** Whoever sends the answers looks after them from then on. */
     letGo,
     set(tag: string, value: FieldValue) {

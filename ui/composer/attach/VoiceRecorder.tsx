@@ -27,7 +27,8 @@ export function VoiceRecorder({
   isRecording: boolean
   /** Hears how long it has been recording, and null when that ends. */
   onSeconds: (seconds: number | null) => void
-  onFinish: (voice: Voice) => void
+  /** It takes a moment to be packed; null where nothing was recorded. */
+  onFinish: (voice: Promise<Voice | null>) => void
 }) {
   const intl = useIntl()
   const [isAvailable, setAvailable] = useState(canRecord)
@@ -83,10 +84,11 @@ export function VoiceRecorder({
     if (!recording) return tell('voice.hold')
     onSeconds(null)
     setPacking(true)
-    const voice = await recording.finish()
+    const packing = recording.finish()
+    onFinish(packing)
+    const voice = await packing
     setPacking(false)
-    if (voice) onFinish(voice)
-    else tell('voice.hold')
+    if (!voice) tell('voice.hold')
   }
   const latest = useRef(finish)
   latest.current = finish

@@ -43,7 +43,8 @@ test.each(['pointerUp', 'pointerCancel', 'blur'] as const)('%s anywhere ends the
   await act(async () => isReady(recording))
   expect(recording.finish).not.toHaveBeenCalled()
   await act(async () => void fireEvent[end](window))
-  expect(onFinish).toHaveBeenCalledExactlyOnceWith(voice)
+  expect(onFinish).toHaveBeenCalledOnce()
+  await expect(onFinish.mock.lastCall![0]).resolves.toBe(voice)
 })
 
 test('a release before the microphone is there leaves it closed', async () => {
@@ -59,7 +60,8 @@ test('what was said until the conversation closed is kept', async () => {
   const { unmount } = press()
   await act(async () => isReady(recording))
   unmount()
-  await waitFor(() => expect(onFinish).toHaveBeenCalledExactlyOnceWith(voice))
+  await waitFor(() => expect(onFinish).toHaveBeenCalledOnce())
+  await expect(onFinish.mock.lastCall![0]).resolves.toBe(voice)
 })
 
 test('who refuses the microphone is told, and can try again', async () => {

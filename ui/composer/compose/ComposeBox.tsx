@@ -13,12 +13,14 @@ import { useChat } from '../../conversation/chat-context'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
-import { useLayer, whenHandsRest } from '../../kit/hooks/layers'
+import { useLayer } from '../../kit/hooks/layers'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
+import { useIsDrawn } from '../../kit/hooks/request'
 import { CheckIcon, SendIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
 import { expectField } from '../../kit/page/early-keys'
-import { lastDoneAt } from '../../kit/page/hands'
+import { placesOf } from '../../main/modals/kept'
+import { wait } from '../../main/modals/waiting'
 import { ComposeAttachmentButton, RecordingMark } from '../attach/ComposeAttachmentButton'
 import { ComposeSpeedDial } from '../attach/ComposeSpeedDial'
 import { DropZone } from '../attach/DropZone'
@@ -54,6 +56,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   /** How long the microphone has been open. */
   const [recorded, setRecorded] = useState<number | null>(null)
   const isRecording = recorded !== null
+  const isDrawn = useIsDrawn()
 
   const value = editMessage ? editText : text
   // A half-space alone is soon typed, and nobody would see it.
@@ -61,33 +64,33 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   // A caption may be taken away, a text may not.
   const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 
-  const attach = (items: readonly Item[], isPasted = false): void => {
-    if (items.length === 0) return
-    if (ModalStore.getState().attachments?.isOpen) {
-      // What was picked later may be ready earlier.
-      const end = ModalStore.subscribe(() => {
-        end()
-        attach(items, isPasted)
-      })
-      return
-    }
-    field.current?.blur()
-    // What was written so far goes along with a pasted picture. In a discussion it is a message of its own.
-    const written = chat.compose.getState()
-    const caption = isPasted && !written.editMessage && !target.parentId && chat.isAt(target) ? written.text : ''
-    openModal('attachments', { target, items, caption })
-  }
-  const pick = (files: Promise<File[]>, isPasted?: boolean) => {
-    const pickedAt = performance.now()
-    const shown = files.then((taken) => {
-      const show = () => attach(toItems(taken), isPasted)
-      // Large files take a while, and somebody may be at something else by then.
-      if (lastDoneAt() > pickedAt) whenHandsRest(show)
-      else show()
+  /**
+   * Opens what somebody has picked or said. It may take a while to be ready: whoever has gone elsewhere by then finds it when he is back
+   * here, with what he typed for it.
+   */
+  const attach = (picked: Promise<readonly Item[]>, isPasted = false) => {
+    // A recording also ends when its writer leaves.
+    const isHere = isDrawn.current
+    const places = isHere ? placesOf({ target }) : [target.peer.key]
+    let typed = isHere ? undefined : ''
+    const shown = picked.then((items) => {
+      if (items.length === 0) return
+      if (typed !== undefined || ModalStore.getState().attachments?.isOpen) {
+        const written = new Map([
+          ['items', { typed: { items }, first: {} }],
+          ['caption', { typed: { caption: typed ?? '' }, first: {} }],
+        ])
+        return wait('attachments', { target, items }, written, places)
+      }
+      field.current?.blur()
+      // What was written so far goes along with a pasted picture. In a discussion it is a message of its own.
+      const { text, editMessage } = chat.compose.getState()
+      const caption = isPasted && !editMessage && !target.parentId && chat.isAt(target) ? text : ''
+      openModal('attachments', { target, items, caption })
     })
-    // What is typed from here on belongs to the files.
-    expectField(shown)
+    if (isHere) expectField(shown, (text) => (typed = text))
   }
+  const pick = (files: Promise<File[]>, isPasted?: boolean) => attach(files.then(toItems), isPasted)
 
   const onPaste = (event: ClipboardEvent) => {
     const files = canSendFile ? pastedFiles(event.clipboardData) : []
@@ -213,8 +216,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           <VoiceRecorder
             isRecording={isRecording}
             onSeconds={setRecorded}
-            // On a slow line it is ready late, and who writes elsewhere by then would send his words along.
-            onFinish={({ file, duration }) => whenHandsRest(() => attach([toVoiceItem(file, duration)]))}
+            onFinish={(voice) => attach(voice.then((voice) => (voice ? [toVoiceItem(voice.file, voice.duration)] : [])))}
           />
         ) : (
           <IconButton

@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { asSeen } from '../../../app/chat/picture'
-import { beforeSaving } from '../../../app/picked-files'
 import { capital, localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
@@ -68,8 +67,7 @@ export function FilesField(props: AnswerProps) {
         multiple={takesSeveral}
         accept={ownEndings.length > 0 ? ownEndings.map((ending) => `.${ending.toLowerCase()}`).join(',') : ANY[element.type]}
         data-testid={props.testId}
-        // A video's length is read first.
-        onPick={(files) => void beforeSaving(take(files))}
+        onPick={take}
       />
       {answers.length > 0 && (
         <LongList items={answers}>

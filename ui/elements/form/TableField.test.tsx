@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { ModalStore } from '../../../app/modals'
+import { putAway, ToldStore } from '../../../app/refusals'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { DialogContext } from '../../kit/components/fields/draft'
 import { show } from '../../kit/testing'
@@ -22,7 +22,7 @@ test('what is typed in a row can still be read when somebody takes away one of i
     </DialogContext>
   )
   const [what, cost] = [column('what', 'What'), column('cost', 'Cost')]
-  const told = () => ModalStore.getState().info?.text?.split('\n\n').slice(1)
+  const told = () => ToldStore.getState().split('\n\n').slice(1)
 
   const { rerender } = show(page(what, cost), getMessages())
   const type = (tag: string, value: string) => fireEvent.change(screen.getByTestId(`field-${tag}`), { target: { value } })
@@ -31,17 +31,17 @@ test('what is typed in a row can still be read when somebody takes away one of i
   type('cost', 'Forty')
   rerender(page(what))
   expect(told()).toEqual(['Cost: Forty'])
-  ModalStore.set({})
+  putAway()
   rerender(page())
   expect(told()).toEqual(['What: Taxi'])
 
   // Whoever closes a row himself knows that.
-  ModalStore.set({})
+  putAway()
   rerender(page(what))
   fireEvent.click(screen.getByTestId('field-t'))
   type('what', 'Bus')
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   await expect.poll(() => screen.queryByTestId('field-what')).toBeNull()
   rerender(page())
-  expect(told()).toBeUndefined()
+  expect(told()).toEqual([])
 })

@@ -4,6 +4,7 @@ import { capital } from '../../../app/texts'
 import { useKitTexts } from '../texts'
 import { cssColor, cssContrast, type KitColor } from './colors'
 import { cx } from './cx'
+import { useReadingAround } from './fields/reading'
 import { Spinner } from './Spinner'
 
 const LOOKS = {
@@ -80,7 +81,7 @@ export function Button({
   fullWidth,
   truncateText,
   disabled,
-  isBusy,
+  isBusy: isWorking,
   startIcon,
   className,
   style,
@@ -90,6 +91,9 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const text = useKitTexts()
+  const { isAwaited } = useReadingAround()
+  // Pressed already, and waits for files that are being read.
+  const isBusy = isWorking || (rest.type === 'submit' && isAwaited)
   const ownId = useId()
   const id = rest.id ?? ownId
   useForgotten(id, isBusy)

@@ -24,6 +24,7 @@ import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
 import { DialogContext } from './fields/draft'
+import { ReadingContext, useReading } from './fields/reading'
 import { ModalHeader, type ModalHeaderProps } from './ModalHeader'
 
 const WIDTHS = { xs: 'max-w-[444px]', sm: 'max-w-[600px]', md: 'max-w-[900px]', lg: 'max-w-[1200px]' } as const
@@ -136,10 +137,7 @@ export function ModalFrame({
     hasChanges: () => hasChanges ?? canClose !== undefined,
     isKept: () => isKept ?? ((isFirst || isPart) && around?.isKept === true),
   })
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    // A form inside a dialog opened from this one bubbles up to here through the component tree.
-    event.stopPropagation()
+  const reading = useReading(() => {
     // Saved already while it fades out: whoever presses twice means one. And an Enter that comes before the question whether to leave
     // was meant for that.
     if (!isOpen || isBusy || isSubmitDisabled || asking.current) return
@@ -151,6 +149,12 @@ export function ModalFrame({
       if (wrong === document.activeElement) wrong?.blur()
       wrong?.focus()
     })
+  })
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    // A form inside a dialog opened from this one bubbles up to here through the component tree.
+    event.stopPropagation()
+    reading.save(event.currentTarget)
   }
   const Body = onSubmit ? 'form' : 'div'
   const content = (
@@ -221,7 +225,9 @@ export function ModalFrame({
   )
   return (
     <LayerAround value={layer}>
-      <ContentContext value={content}>{overlay}</ContentContext>
+      <ReadingContext value={reading}>
+        <ContentContext value={content}>{overlay}</ContentContext>
+      </ReadingContext>
     </LayerAround>
   )
 }

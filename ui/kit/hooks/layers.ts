@@ -3,7 +3,6 @@ import { pageStorage } from '../../../api/page-storage'
 import { hasUnkeptUploads } from '../../../app/chat/unkept-uploads'
 import { isSavingSettings } from '../../../app/features/settings'
 import { isDesktop } from '../../../app/host'
-import { isTyping } from '../page/hands'
 import { getBreakpoint, isTouch } from './layout'
 
 /** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */
@@ -160,19 +159,3 @@ export const followLeaving = (signal: AbortSignal): void =>
     },
     { signal },
   )
-
-const LOOK_AGAIN_AFTER = 200
-
-/**
- * For a dialog that comes by itself: runs at once, or when no list is open and nobody is typing. Over an open list it would lock the page,
- * since each keeps the other from being used; and the next word would answer it.
- */
-export function whenHandsRest(run: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const look = () => {
-    if (hasOpenList() || isTyping()) timer = setTimeout(look, LOOK_AGAIN_AFTER)
-    else run()
-  }
-  look()
-  return () => clearTimeout(timer)
-}

@@ -1,63 +1,93 @@
 import { peerFromPath } from '../../../app/peers/routes'
 import { topLayer } from '../hooks/layers'
-import { hasJustPressed, isCommand, isText, isTyping, isWriting, isWrittenIn, lastDoneAt, lastKey, layerOf, WAIT, whenSeen } from './hands'
+import {
+  hasJustPressed,
+  isCommand,
+  isText,
+  isTyping,
+  isWriting,
+  isWrittenIn,
+  lastDoneAt,
+  lastKey,
+  layerOf,
+  MODIFIERS,
+  WAIT,
+  whenSeen,
+} from './hands'
 
-// Hands are quicker than a screen. What is typed while a dialog or a conversation is on its way belongs into its first field. And when a
-// dialog without a field comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
-// Letters wait as long as it takes, on a slow computer too. They are let go by what somebody does, never because time has passed; those
-// that nothing comes for go where typing goes otherwise.
+// Hands are quicker than a screen. What somebody types belongs to what he has called for last, also before it is there: the letters wait for
+// its first field, as long as it takes. That ends when he goes elsewhere, never because time has passed. What he typed until then stays with
+// what he typed it for, and the rest belongs to the next. When a dialog without a field comes over what he is writing, the next letters are
+// no answer to it: they go back to where they were meant. Those that nothing comes for go where typing goes otherwise.
 
-interface Early {
+/** Takes what was typed for something that isn't there yet, once its writer has gone elsewhere. */
+type OnLeft = (typed: string) => void
+
+/** What somebody has called for last. */
+interface Call {
+  /** What he has typed for it. */
   text: string
+  /** What is still on its way, such as its code, and then its page. */
+  parts: Set<object>
+  onLeft: OnLeft | undefined
   /** Where the letters belong, if that is known. */
   field: Element | null
   /**
    * So long, and on as long as somebody types, a dialog without a field takes no letters. Without end while something is on its way, 0 once
-   * somebody has done something else.
+   * he has gone elsewhere.
    */
   until: number
-  /** Somebody has pressed a button for what comes, and may go on with the keyboard at once. */
+  /** He has pressed a button for it, and may go on with the keyboard at once. */
   isMeant: boolean
 }
-let early: Early | null = null
+let call: Call | null = null
+const begin = (field: Element | null, isMeant: boolean, onLeft?: OnLeft): Call => ({
+  text: '',
+  parts: new Set(),
+  onLeft,
+  field,
+  until: 0,
+  isMeant,
+})
 
-/** What is on its way. */
-const coming = new Set<object>()
 /** The address whose page is drawn. */
 let shown: string | null = null
 const pathHere = () => location.hash.split('?')[0]!
 const isPageComing = () => shown !== null && shown !== pathHere()
 /** What was typed for conversations that somebody left before they were drawn, by address. It waits there. */
 const left = new Map<string, string>()
-const isComing = () => coming.size > 0 || isPageComing()
+const isComing = () => (call !== null && call.parts.size > 0) || isPageComing()
 
-function wait(): () => void {
-  const what = {}
-  coming.add(what)
-  early!.until = Number.POSITIVE_INFINITY
+function wait(call: Call): () => void {
+  const part = {}
+  call.parts.add(part)
+  call.until = Number.POSITIVE_INFINITY
   return () => {
-    coming.delete(what)
+    call.parts.delete(part)
     settle()
   }
 }
 
 /** To be called when a dialog begins to open: it is being fetched, or drawn. Returns what to call when it is in front, or doesn't come. */
-export function expectDialog(): () => void {
+export function expectDialog(onLeft?: OnLeft): () => void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
   // Letters may wait already, for what has opened this one.
-  const isWaiting = early && early.until > (early.text ? 0 : performance.now())
-  if (!isWaiting) early = { text: '', field, until: 0, isMeant: hasJustPressed() && !isTyping() }
-  return wait()
+  const isWaiting = call && call.until > (call.text ? 0 : performance.now())
+  if (!call || !isWaiting) call = begin(field, hasJustPressed() && !isTyping())
+  call.onLeft ??= onLeft
+  return wait(call)
 }
 
 /** The same for the field of a conversation that the address names, now or once the given answer has come. */
-export function expectField(answer?: Promise<unknown>): void {
+export function expectField(answer?: Promise<unknown>, onLeft?: OnLeft): void {
   if (!answer && !isPageComing()) return
-  early = { text: '', field: null, until: 0, isMeant: true }
+  const path = pathHere()
+  const isConversation = !answer && peerFromPath(path.slice(1)) !== null
+  call = begin(null, true, isConversation ? (typed) => left.set(path, typed) : onLeft)
   // An input method writes wherever the keyboard is, and the last conversation is still there.
   const { activeElement } = document
   if (!answer && isWrittenIn(activeElement) && activeElement!.closest('main')) (activeElement as HTMLElement).blur()
-  const end = wait()
+  const end = wait(call)
   if (answer) answer.then(end, end)
   else end()
 }
@@ -68,7 +98,8 @@ export function showPage(): () => void {
   const text = left.get(shown)
   if (text) {
     left.delete(shown)
-    early = { text: text + (early?.text ?? ''), field: null, until: Number.POSITIVE_INFINITY, isMeant: true }
+    const { text: more, parts, onLeft } = call ?? begin(null, true)
+    call = { text: text + more, parts, onLeft, field: null, until: Number.POSITIVE_INFINITY, isMeant: true }
   }
   settle()
   return () => {
@@ -78,10 +109,10 @@ export function showPage(): () => void {
 
 /** Whatever was on its way is there, or won't come. */
 function settle(): void {
-  const settled = early
+  const settled = call
   whenSeen(() => {
-    if (!early || early !== settled || early.until !== Number.POSITIVE_INFINITY || isComing()) return
-    early.until = performance.now() + (early.isMeant ? WAIT.look : WAIT.word)
+    if (!call || call !== settled || call.until !== Number.POSITIVE_INFINITY || isComing()) return
+    call.until = performance.now() + (call.isMeant ? WAIT.look : WAIT.word)
     findField()
   })
 }
@@ -89,19 +120,19 @@ function settle(): void {
 /** For words that were typed for it before it was expected. */
 export function typeAhead(text: string): void {
   if (!text) return
-  early ??= { text: '', field: null, until: 0, isMeant: true }
-  early.text += text
+  call ??= begin(null, true)
+  call.text += text
   if (!isComing()) findField()
 }
 
 /** Whether something is on its way, and will have the keyboard. */
-export const isDialogExpected = (): boolean => early?.until === Number.POSITIVE_INFINITY && isComing()
+export const isDialogExpected = (): boolean => call?.until === Number.POSITIVE_INFINITY && isComing()
 
 /** A dialog is gone, and the keyboard is back where it was. Another one may be on its way already. */
 export function forgetEarlyKeys(): void {
-  if (!early || isDialogExpected()) return
-  if (early.text) findField()
-  else early = null
+  if (!call || isDialogExpected()) return
+  if (call.text) findField()
+  else call = null
 }
 
 /** Those who take what is typed beside their field. Each gives it when it can now. */
@@ -117,14 +148,14 @@ function taker(): HTMLElement | null {
 
 /** Letters that wait for no other field go where typing goes otherwise. */
 function findField(): void {
-  if (!early?.text || early.field?.isConnected) return
+  if (!call?.text || call.field?.isConnected) return
   const field = taker()
   if (field && field === document.activeElement) give(field)
   else field?.focus({ preventScroll: true })
 }
 
 /** A menu that closes gives the keyboard back to the page, though what was chosen there opens a dialog with a field of its own. */
-const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== early!.field && !field?.closest('[role=dialog]')
+const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== call!.field && !field?.closest('[role=dialog]')
 
 /** What was typed at a dialog that was closing, and when the last thing before it was done. */
 let late = { text: '', after: 0 }
@@ -151,64 +182,65 @@ export function giveLate(): void {
   document.execCommand('insertText', false, text)
 }
 
-const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock', 'Control', 'Alt', 'Meta']
-
 /** Whether a key is for what comes, and kept for it. */
 export function isEarly(event: KeyboardEvent): boolean {
   const { activeElement } = document
   // Several of these together choose another language.
-  if (!early || MODIFIERS.includes(event.key)) return false
+  if (!call || MODIFIERS.includes(event.key)) return false
   if ((isWrittenIn(activeElement) && !isPassing(activeElement)) || taker()) {
     // The field may have had the keyboard before its letters could be given: they stand before this one.
     if (activeElement === taker()) findField()
     return false
   }
-  if (keep(event, early)) return true
+  if (keep(event, call)) return true
   if (!isWriting(event)) letGo()
   return false
 }
 
-function keep(event: KeyboardEvent, early: Early): boolean {
+function keep(event: KeyboardEvent, call: Call): boolean {
   // When it was pressed: a busy page hears of it later.
   const { key, timeStamp } = event
-  if (early.until < timeStamp || isCommand(event)) return false
-  if (isText(key)) early.text += key
-  else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
+  if (call.until < timeStamp || isCommand(event)) return false
+  if (isText(key)) call.text += key
+  else if (key === 'Backspace') call.text = [...call.text].slice(0, -1).join('')
   // Whoever goes through a dialog's buttons has seen it. So has whoever answers what he has called for, unless he was writing.
-  else if (key !== 'Enter' || (early.isMeant && !early.text && !isDialogExpected())) return false
+  else if (key !== 'Enter' || (call.isMeant && !call.text && !isDialogExpected())) return false
   // Two messages don't run together. Nothing is sent that its writer hasn't seen.
-  else if (early.text && !early.field) early.text += '\n'
-  early.until = Math.max(early.until, timeStamp + WAIT.word)
+  else if (call.text && !call.field) call.text += '\n'
+  call.until = Math.max(call.until, timeStamp + WAIT.word)
   return true
 }
 
-/** Somebody does something else. What was typed for a dialog that isn't there yet goes with it. */
+/** Somebody goes elsewhere: what he has called for may come, but has no claim to his letters any more. */
 function letGo(): void {
-  if (!early) return
-  if (early.text && !early.field && coming.size === 0 && isPageComing() && peerFromPath(pathHere().slice(1)))
-    left.set(pathHere(), early.text)
-  if (!early.field && (isDialogExpected() || !topLayer())) early.text = ''
-  early.until = 0
+  if (!call) return
+  if (!call.field && (isDialogExpected() || !topLayer())) {
+    call.onLeft?.(call.text)
+    call.onLeft = undefined
+    call.text = ''
+  }
+  call.until = 0
+  call.parts.clear()
 }
 
 function onFocus({ target }: FocusEvent): void {
-  if (!early) return
+  if (!call) return
   if (!isWrittenIn(target as Element)) {
     // Unless letters wait for a field: a button gets the keyboard back for a moment before that has it.
-    if (!isDialogExpected() && !early.text && !(target as Element).matches('[role=dialog]')) early.until = 0
+    if (!isDialogExpected() && !call.text && !(target as Element).matches('[role=dialog]')) call.until = 0
   } else if (!isPassing(target as Element)) give(target as Element)
 }
 
 function give(target: Element): void {
-  const { field, until } = early!
+  const { field, until } = call!
   const isNew = field !== target
   // Once somebody has done something else, the next field isn't the one that they were typed for.
-  if (isNew && until === 0 && taker() !== target) return void (early = null)
+  if (isNew && until === 0 && taker() !== target) return void (call = null)
   queueMicrotask(() => {
     // What lies over it may have taken the keyboard back.
-    if (!early || document.activeElement !== target) return
-    const { text } = early
-    early = null
+    if (!call || document.activeElement !== target) return
+    const { text } = call
+    call = null
     if (isNew) toEnd(target)
     if (text) document.execCommand('insertText', false, text)
   })

@@ -22,6 +22,8 @@ const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox],
 export const isWrittenIn = (element: Element | null): boolean => element?.matches(WRITTEN_IN) ?? false
 export const fieldsIn = (element: Element): HTMLElement[] => [...element.querySelectorAll<HTMLElement>(WRITTEN_IN)]
 
+export const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock', 'Control', 'Alt', 'Meta']
+
 /** Leads from one thing to the next. */
 export const isMove = ({ key }: KeyboardEvent): boolean => /^(Tab|Arrow|Home|End|Page)/.test(key)
 
@@ -47,6 +49,7 @@ interface Deed<Kind extends Event> {
 }
 let key: Deed<KeyboardEvent> | null = null
 let press: Deed<MouseEvent> | null = null
+let touchedAt = 0
 let actedAt = 0
 let inputAt = 0
 /** What people only pressed has the keyboard by chance, also when a dialog or menu that closes gives it back. */
@@ -58,6 +61,8 @@ export const lastKey = (): Deed<KeyboardEvent> | null => key
 export const lastPress = (): Deed<MouseEvent> | null => press
 /** When the last thing was done, which a busy page may hear of much later. */
 export const lastDoneAt = (): number => (key ?? press)?.event.timeStamp ?? 0
+/** When somebody has pressed anything last, also what was kept from the page; 0 for never. */
+export const lastTouchedAt = (): number => touchedAt
 /** When somebody filled in something last, by the page's clock. */
 export const lastInputAt = (): number => inputAt
 /** Whether the last thing that somebody did was done by keyboard. */
@@ -68,6 +73,11 @@ export const isTyping = (): boolean => inputAt > actedAt && performance.now() - 
 export const hasJustPressed = (): boolean => performance.now() - actedAt < WAIT.word
 /** Whether somebody came there by a press, and has not gone there by keyboard since. */
 export const isPressed = (element: Element): boolean => pressed.has(element)
+
+/** Of every key and press. A modifier does nothing by itself, and one that is held down repeats itself in the next page. */
+export function noteTouch(event: KeyboardEvent | MouseEvent): void {
+  if (!('key' in event && MODIFIERS.includes(event.key))) touchedAt = event.timeStamp
+}
 
 export function noteKey(event: KeyboardEvent): void {
   key = { event, layer: layerOf(event.target) }

@@ -2,7 +2,7 @@ import { followBack, followLeaving } from '../hooks/layers'
 import { followCopying } from './copying'
 import { followEarlyKeys, isEarly, isLate } from './early-keys'
 import { followFiles } from './files'
-import { followHands, noteKey, notePress } from './hands'
+import { followHands, noteKey, notePress, noteTouch } from './hands'
 import { followKeyboard } from './keyboard'
 import { followMovingRows } from './moving-rows'
 import { followPresses, isEndOfWord, isSecondEnter, isSecondPress } from './presses'
@@ -46,6 +46,7 @@ export function listenToPage(): () => void {
     followFiles, // refuses them where nothing takes them
     keepReadingPlace, // where the browser doesn't
   ]
+  for (const name of ['keydown', 'pointerdown'] as const) window.addEventListener(name, noteTouch, options)
   // First of all: it may lead a press to another place.
   followMovingRows(end.signal)
   window.addEventListener('keydown', (event) => (KEPT_KEYS.some((isKept) => isKept(event)) ? keep(event) : noteKey(event)), options)

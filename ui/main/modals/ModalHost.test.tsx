@@ -85,6 +85,11 @@ test('a late answer is for the dialog that waited for it: it closes no other, an
   // It waits for the dialog that is being written in, also when the page goes before that is done.
   const titles = (await takeKept()).map(({ written }) => (written.get('terms')!.typed as { terms: { title: string } }).terms.title)
   expect(titles.sort()).toEqual(['Dinner', 'Supper'])
-  act(() => closeModal('walletActions'))
+  expect(screen.getByTestId('voucher-title')).toHaveProperty('value', 'Supper')
+  // Whoever goes on with the one finds the other in its place.
+  const goOn = () => fireEvent.click(screen.getByRole('button', { name: 'Continue' }))
+  goOn()
   await screen.findByDisplayValue('Dinner')
+  goOn()
+  await screen.findByDisplayValue('Supper')
 })

@@ -1,9 +1,8 @@
 import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { JoiningStore } from '../../../app/frame/join'
-import { closeModal, type ModalKey, ModalStore, type Opening, openModal } from '../../../app/modals'
+import { closeModal, type ModalKey, ModalStore, type Opening } from '../../../app/modals'
 import { tell } from '../../../app/notices'
-import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { PeerTitle } from '../../elements/PeerTitle'
@@ -11,11 +10,14 @@ import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
-import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
+import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
+import { isWrittenIn, lastDoneAt, lastPress, lastTouchedAt } from '../../kit/page/hands'
 import { enterPage } from '../../kit/page/keyboard'
-import { forgetDialog, keepDialog, keepFiles, keepWaiting, leaveDialog, openWaiting, takeKept } from './kept'
+import { Cards } from './Cards'
+import { conversationHere, forgetDialog, homeOf, keepDialog, keepFiles, keepWaiting, leaveDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
+import { bringBack, fieldsOf, putAside, writtenIn } from './waiting'
 
 /** As long as the slowest dialog needs to fade out. */
 const FADE = 300
@@ -28,7 +30,14 @@ export function ModalHost() {
   useKeptDialogs()
   const modals = useStore(ModalStore) as Opened
   // A dialog that is opened again begins anew, also while the last one still fades out.
-  return Object.entries(modals).map(([name, entry]) => <HostedDialog key={entry.opening} name={name as ModalKey} entry={entry} />)
+  return (
+    <>
+      {Object.entries(modals).map(([name, entry]) => (
+        <HostedDialog key={entry.opening} name={name as ModalKey} entry={entry} />
+      ))}
+      <Cards />
+    </>
+  )
 }
 
 /** Another conversation closes what was opened over the last one, but for half-written forms: they know where they belong. */
@@ -51,52 +60,47 @@ function useConversationEnd() {
   useEffect(followAddress)
 }
 
-/** What was written in the open dialogs, by their opening: they may be drawn anew, or opened again. */
-const left = new Map<number, Written>()
-
-const fieldsOf = ({ isOpen: _, opening: __, ...fields }: Opening): object => fields
-
-/** Opens a dialog again with what was written in it, when nobody is disturbed by that, and not over another one that is being filled in. */
-function openAgain(name: ModalKey, fields: object, written: Written, place = keepWaiting(name, fields, written)): void {
-  const isFree = () => !ModalStore.getState()[name]?.isOpen
-  const open = () => {
-    if (!isFree()) return openAgain(name, fields, written, place)
-    openModal(name, fields as never)
-    openWaiting(place, name)
-    left.set(ModalStore.getState()[name]!.opening, written)
-  }
-  if (isFree()) return void whenHandsRest(open)
-  const end = ModalStore.subscribe(() => {
-    if (!isFree()) return
-    end()
-    setTimeout(openAgain, FADE + 100, name, fields, written, place)
-  })
-}
-
 let isTaken = false
 
-/** What the last page left half written is open again. */
+/**
+ * What the last page left half written is open again, unless somebody does something else by then: that would get his keys. Nor does it come
+ * over another conversation than its own.
+ */
+async function openKept(): Promise<void> {
+  for (const one of await takeKept()) {
+    // Fetched before that is asked, or something could be done in between.
+    await dialogUnit(one.name)?.fetchAhead()
+    const here = conversationHere()
+    bringBack(one, lastTouchedAt() === 0 && (!one.at || !here || one.at[0] === here))
+  }
+}
+
 function useKeptDialogs() {
   useEffect(() => {
     if (isTaken) return
     isTaken = true
-    takeKept().then(
-      (dialogs) => {
-        for (const { name, fields, written, place } of dialogs) openAgain(name, fields, written, place)
-      },
-      (error) => console.warn('What was left half written can not be opened again', error),
-    )
+    openKept().catch((error) => console.warn('What was left half written can not be opened again', error))
   }, [])
 }
 
-/** The conversation that a dialog belongs to, told from what it was opened with. */
-function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPeer; gid?: number }): string | undefined {
-  return target?.peer?.key ?? peer?.key ?? (gid === undefined ? undefined : groupPeer(gid).key)
+const placeNow = () => ({ conversation: conversationHere(), at: performance.now() })
+
+/** Whether somebody has gone elsewhere since then: to another conversation, or into a field. */
+function hasLeft({ conversation, at }: ReturnType<typeof placeNow>): boolean {
+  if (lastDoneAt() < at) return false
+  const { activeElement } = document
+  const press = lastPress()?.event
+  const isInField =
+    isWrittenIn(activeElement) && press !== undefined && press.timeStamp > at && activeElement!.contains(press.target as Node)
+  return isInField || conversationHere() !== conversation
 }
 
-function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean }): DialogAround {
-  const written: Written = left.get(entry.opening) ?? new Map()
-  left.set(entry.opening, written)
+/** Since when a dialog is closed, by what its person had pressed last. */
+type Closed = { current: number | undefined }
+
+function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean }, closed: Closed): DialogAround {
+  const written: Written = writtenIn.get(entry.opening) ?? new Map()
+  writtenIn.set(entry.opening, written)
   const isStillOpen = () => {
     const now = ModalStore.getState()[name]
     return now?.opening === entry.opening && now.isOpen
@@ -105,7 +109,10 @@ function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean 
     written,
     home: homeOf(entry as Parameters<typeof homeOf>[0]),
     isLive: () => isMounted.current && isStillOpen(),
-    reopen: () => openAgain(name, fieldsOf(entry), written),
+    // Whoever has done nothing since he closed it still looks there. Others believe that all is saved: they hear of it wherever they are.
+    reopen() {
+      bringBack(keepWaiting({ name, fields: fieldsOf(entry), written }), closed.current === lastTouchedAt())
+    },
     onWrite() {
       if (!isStillOpen()) return
       dialog.isKept = keepDialog(name, fieldsOf(entry), written)
@@ -129,16 +136,18 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
     }
   }, [])
   // Where it was opened. One that comes back may find another conversation below it.
-  const [from] = useState(() => (left.has(opening) ? undefined : here))
-  const [dialog] = useState(() => dialogOf(name, entry, isMounted))
+  const [from] = useState(() => (writtenIn.has(opening) ? undefined : here))
+  const closed = useRef<number>(undefined)
+  const [dialog] = useState(() => dialogOf(name, entry, isMounted, closed))
 
   // Drawn when its code is there: after a wait of its own React shows nothing new for 300 ms.
   const [isFetched, setFetched] = useState(false)
   useEffect(() => {
     if (!isOpen) return
+    const begun = placeNow()
     void dialogUnit(name)
       ?.fetchAhead()
-      .then(() => setFetched(true))
+      .then(() => (hasLeft(begun) ? putAside(name) : setFetched(true)))
   }, [isOpen, name])
 
   useEffect(() => {
@@ -150,9 +159,10 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
       }
       return
     }
+    closed.current = lastTouchedAt()
     if (isMissing.current) leaveDialog(name)
     else forgetDialog(name)
-    left.delete(opening)
+    writtenIn.delete(opening)
     const timer = setTimeout(() => setShown(false), FADE)
     return () => clearTimeout(timer)
   }, [isOpen, name, opening])

@@ -15,7 +15,7 @@ const written = (typed: object, more = {}) =>
 /** Opens again what the last page left. */
 async function open() {
   const dialogs = await takeKept()
-  for (const { place, name } of dialogs) openWaiting(place, name)
+  for (const dialog of dialogs) openWaiting(dialog)
   return dialogs
 }
 const names = async () => (await open()).map(({ name }) => name)

@@ -3,6 +3,8 @@ import { lasting } from '../../../api/lasting'
 import { LARGEST_KEPT_FILE } from '../../../api/limits'
 import { readFile, type StoredFile, storeFile } from '../../../api/stored-file'
 import type { ModalKey } from '../../../app/modals'
+import { groupPeer, type UiPeer } from '../../../app/peers/peer'
+import { peerFromPath } from '../../../app/peers/routes'
 import { openTabs, tabId } from '../../../app/start/tabs'
 import { openDatabase } from '../../../app/storage/database'
 import { readStoredJson, removeStored, writeStored } from '../../../app/storage/local'
@@ -15,10 +17,18 @@ const STORED = lasting('account', 'open-dialogs')
 /** `undefined` is an answer too, such as a date that was taken away, but JSON has no word for it: the value is then left out. */
 type Entries = [name: string, value?: unknown][]
 
+/** A tab, in which the dialog is open, or the place of one that waits. */
+type Owner = { tab: string } | { place: string }
+const here: Owner = { tab: tabId }
+
 interface KeptDialog {
-  /** Only this tab opens it again, or any other once this one is gone. What waits to be opened has a place of its own, which no tab has. */
-  tab: string
+  /** Only this tab opens it again, or any other once this one is gone. */
+  tab?: string | undefined
+  /** Names one that waits until somebody goes on with it. Without a tab or a place it is for the next start. */
+  place?: string | undefined
   name: ModalKey
+  /** The conversation that it belongs to, and the one that it lay over, '' for none. */
+  at?: readonly string[] | undefined
   /** What it is opened with. */
   fields: Record<string, unknown>
   written: [part: string, typed: Entries, first: Entries][]
@@ -105,52 +115,85 @@ async function withFiles(dialogs: readonly KeptDialog[]): Promise<KeptDialog[]> 
   return JSON.parse(JSON.stringify(whole), (_, value) => byName.get(value?.[FILE]) ?? value) as KeptDialog[]
 }
 
+const isOf = (owner: Owner, name: ModalKey) => (one: KeptDialog) =>
+  one.name === name && ('tab' in owner ? one.tab === owner.tab : one.place === owner.place)
+
+/** The conversation that a dialog belongs to, told from what it was opened with. */
+export function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPeer; gid?: number }): string | undefined {
+  return target?.peer?.key ?? peer?.key ?? (gid === undefined ? undefined : groupPeer(gid).key)
+}
+
+/** The open conversation, '' for none. */
+export const conversationHere = (): string => peerFromPath(location.hash.slice(1))?.key ?? ''
+
+/** Where somebody looks for what he has begun there; undefined for what belongs to no conversation. */
+export function placesOf(fields: object): readonly string[] | undefined {
+  const home = homeOf(fields)
+  return home === undefined ? undefined : [home, conversationHere()]
+}
+
 /** Whether all is kept that is written in a dialog: files are once they were copied, and never one that tells its caller what was chosen. */
-export function keepDialog(name: ModalKey, fields: object, written: Written, tab = tabId): boolean {
-  const others = stored().filter((one) => one.tab !== tab || one.name !== name)
+export function keepDialog(name: ModalKey, fields: object, written: Written, owner = here, at = placesOf(fields)): boolean {
+  const isOwn = isOf(owner, name)
+  const others = stored().filter((one) => !isOwn(one))
   const parts = [...written].map(([part, { typed, first }]): KeptDialog['written'][number] => [part, toEntries(typed), toEntries(first)])
   const kept = parts.filter(([, typed]) => typed.length > 0)
   if (!isPlain(fields) || kept.length === 0) return store(others) && false
-  const isWhole = store([...others, { tab, name, fields: fields as KeptDialog['fields'], written: kept }])
+  const isWhole = store([...others, { ...owner, name, at, fields: fields as KeptDialog['fields'], written: kept }])
   return isWhole && [...written.values()].every(({ typed }) => isPlain(typed))
+}
+
+/** A half-written dialog that waits until somebody goes on with it. */
+export interface Waiting {
+  place: string
+  name: ModalKey
+  fields: object
+  written: Written
+  /** Its card stands only there; without these, everywhere. */
+  at?: readonly string[] | undefined
 }
 
 const newPlace = () => String(Math.random())
 const waiting = new Set<string>()
 
-/** Keeps what is to be opened again once nobody is disturbed by that, and gives its place. The next start opens it if the page goes before. */
-export function keepWaiting(name: ModalKey, fields: object, written: Written): string {
+/** Keeps what waits, and gives its place. If the page goes before somebody goes on with it, the next one has it. */
+export function keepWaiting(one: Omit<Waiting, 'place'>): Waiting {
   const place = newPlace()
+  const keep = () => keepDialog(one.name, one.fields, one.written, { place }, one.at)
   waiting.add(place)
-  keepDialog(name, fields, written, place)
-  void keepFiles(fields, written).then((hasNew) => hasNew && waiting.has(place) && keepDialog(name, fields, written, place))
-  return place
+  keep()
+  void keepFiles(one.fields, one.written).then((hasNew) => hasNew && waiting.has(place) && keep())
+  return { ...one, place }
 }
 
-/** It is open by now. */
-export function openWaiting(place: string, name: ModalKey): void {
+/** Somebody goes on with it: it is open in this tab. */
+export function openWaiting({ place, name }: Waiting): void {
   waiting.delete(place)
-  store(stored().map((one) => (one.tab === place && one.name === name ? { ...one, tab: tabId } : one)))
+  const isOwn = isOf({ place }, name)
+  store(stored().map((one) => (isOwn(one) ? { ...one, place: undefined, tab: tabId } : one)))
 }
 
 export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, new Map())
 
 /** For a dialog whose code can't be had now: what was written in it belongs to no tab any more, so the next start opens it again. */
-export const leaveDialog = (name: ModalKey): void =>
-  void store(stored().map((one) => (one.tab === tabId && one.name === name ? { ...one, tab: '' } : one)))
+export function leaveDialog(name: ModalKey): void {
+  const isOwn = isOf(here, name)
+  store(stored().map((one) => (isOwn(one) ? { ...one, tab: undefined } : one)))
+}
 
 /** What the last page of this tab left, and tabs that are gone. What was written for a group that one has left since goes. */
-export async function takeKept(): Promise<{ place: string; name: ModalKey; fields: object; written: Written }[]> {
+export async function takeKept(): Promise<Waiting[]> {
   if (stored().length === 0) return []
   const tabs = await openTabs()
   const all = stored().filter((one) => isInside(one) !== false)
-  const isOwn = (one: KeptDialog) => isInside(one) && (one.tab === tabId || !tabs.has(one.tab))
-  const own = new Map(all.filter(isOwn).map((one) => [one, { ...one, tab: newPlace() }]))
+  const isOwn = (one: KeptDialog) => isInside(one) && (one.tab === tabId || !tabs.has(one.tab ?? ''))
+  const own = new Map(all.filter(isOwn).map((one) => [one, { ...one, tab: undefined, place: newPlace() }]))
   // Before anything else is waited for: somebody may be writing in another dialog by then.
   store(all.map((one) => own.get(one) ?? one))
   const whole = await withFiles([...own.values()])
-  return whole.map(({ tab, name, fields, written }) => ({
-    place: tab,
+  return whole.map(({ place, name, fields, written, at }) => ({
+    place: place!, // given above
+    at,
     name,
     fields,
     written: new Map(written.map(([part, typed, first]) => [part, { typed: fromEntries(typed), first: fromEntries(first) }])),

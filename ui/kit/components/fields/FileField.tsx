@@ -1,7 +1,6 @@
 import { type DragEvent, useEffect, useId, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { asSeen, isSeenByAll, SEEN_BY_ALL } from '../../../../app/chat/picture'
-import { beforeSaving, takeFiles } from '../../../../app/picked-files'
+import { takeFiles } from '../../../../app/picked-files'
 import { formatFileSize, formatText } from '../../../../app/texts'
 import { CameraIcon, CheckIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
@@ -12,6 +11,7 @@ import { IconButton } from '../IconButton'
 import { Spinner } from '../Spinner'
 import { FileInput } from './FileInput'
 import { FieldFrame, type FieldProps, useField } from './field'
+import { useReadingAround } from './reading'
 
 export interface FileFieldProps extends FieldProps<File | null> {
   /** As the file input takes it: "image/*", ".pdf,.docx". */
@@ -56,13 +56,10 @@ function useChosenFile({ accept = '', maxSize, onChange }: Pick<FileFieldProps, 
     if (accept === SEEN_BY_ALL && !(await isSeenByAll(file))) return setRefusal(formatText('picture.refused', { name: file.name }))
     if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
     if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
-    const ready = /^(image|video)\//.test(accept) ? await beforeSaving(asSeen(file)) : file
-    // Drawn at once: whoever has pressed Save meanwhile saves with this file, or waits for it.
+    const ready = /^(image|video)\//.test(accept) ? await asSeen(file) : file
     if (last.current !== picked) return
-    flushSync(() => {
-      setRefusal(null)
-      latest.current(ready)
-    })
+    setRefusal(null)
+    latest.current(ready)
   }
   return { refusal, take, forget: () => setRefusal(null) }
 }
@@ -117,21 +114,15 @@ export function FileField({
         <CloseIcon fontSize="small" />
       </IconButton>
     )
+  const reading = useReadingAround()
   const drop = (event: DragEvent) => {
     event.preventDefault()
     setOver(false)
-    if (!props.disabled) void take(takeFiles(event.dataTransfer.files))
+    if (!props.disabled) reading.take(take(takeFiles(event.dataTransfer.files)))
   }
   return (
     <FieldFrame {...frame}>
-      <FileInput
-        id={input}
-        accept={accept}
-        disabled={props.disabled}
-        data-testid={props.testId}
-        className="peer sr-only"
-        onPick={(picked) => void take(picked)}
-      />
+      <FileInput id={input} accept={accept} disabled={props.disabled} data-testid={props.testId} className="peer sr-only" onPick={take} />
       {file && compact ? (
         <div className="relative flex size-12 items-center justify-center overflow-hidden rounded-lg bg-background-backgroundLight">
           <Preview file={file} compact />
@@ -229,7 +220,7 @@ export function PictureField({ maxSize, progress, hasFailed, isRound = true, rat
           disabled={props.disabled}
           data-testid={props.testId}
           className="peer sr-only"
-          onPick={(picked) => void take(picked)}
+          onPick={take}
         />
         <label
           htmlFor={input}
