@@ -555,9 +555,12 @@ describe('single fields', () => {
       // Begun in time, without a network.
       expect(isTaken('m', now)).toBe(type === 'EXAM')
       edit('m', peer, rid, 'submission', { ...past, answers: '[1]' })
-      edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
       const handedIn = { answers: '[2]', status: 1, start_time: now, end_time: now + hour }
-      expect(dataOf(peer, rid)).toEqual(handedIn)
+      // A device that heard no answer says it again.
+      for (let time = 0; time < 2; time++) {
+        edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
+        expect(dataOf(peer, rid)).toEqual(handedIn)
+      }
       clock.set(hour)
       edit('m', peer, rid, 'submission', { ...handedIn, info: 2 })
       expect(dataOf(peer, rid)).toEqual({ ...handedIn, info: 2 })

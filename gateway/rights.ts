@@ -40,8 +40,16 @@ interface Asked {
 
 type Rule = (asked: Asked) => boolean
 
-/** What a field becomes; `STAYS` where only administrators write it, or where it is settled for good. */
-type Settled = (asked: Asked, name: string, before: Json | undefined, after: Json | undefined) => Json | undefined | typeof STAYS
+/**
+ * What a field becomes; `STAYS` where only administrators write it, or where it is settled for good. `KNOWN` where that is no reason to refuse
+ * anything: the same may be said again by a device that heard no answer.
+ */
+type Settled = (
+  asked: Asked,
+  name: string,
+  before: Json | undefined,
+  after: Json | undefined,
+) => Json | undefined | typeof STAYS | typeof KNOWN
 
 interface Rights {
   create: Rule
@@ -57,6 +65,7 @@ interface Rights {
 }
 
 const STAYS = Symbol('stays')
+const KNOWN = Symbol('known')
 
 // ---- People -------------------------------------------------------------------------------------------------------------
 
@@ -158,6 +167,8 @@ const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
 
 /** Once a sheet is handed in, its answers stand. */
 const settleSheet: Settled = ({ data }, name, before, after) => {
+  // The service has noted its own times.
+  if (name.endsWith('_time') && Number(before) > 0 && Number(after) > 0) return KNOWN
   if (HANDED_IN.includes(name) && isHandedIn(data)) return STAYS
   if (name === 'start_time' && before !== undefined) return STAYS
   // As pages read it: "02" is the same.
@@ -502,18 +513,20 @@ function settled(
   if (!given) return before && Object.keys(stored).length > 0 ? refuse('NO_PERMISSION') : after
   const corrections = new Map<string, string | undefined>()
   let hasOther = false
+  let known = 0
   for (const name of new Set([...Object.keys(stored), ...Object.keys(given)])) {
     if (isSame(stored[name], given[name])) continue
     const isFixed = name.startsWith('admin_') || (isBlind && !PLACE.includes(name))
     const value = isFixed ? STAYS : settle ? settle(asked, name, stored[name], given[name]) : given[name]
-    if (value === STAYS) corrections.set(name, before && writtenField(before, name))
+    if (value === KNOWN) known++
+    if (value === STAYS || value === KNOWN) corrections.set(name, before && writtenField(before, name))
     else {
       if (!isSame(value, given[name])) corrections.set(name, value === undefined ? undefined : writeJson(value))
       if (!isSame(value, stored[name]) && name !== EDIT) hasOther = true
     }
   }
   const corrected = corrections.size - (corrections.has(EDIT) ? 1 : 0)
-  if (before && corrected > 0 && !hasOther) refuse('NO_PERMISSION')
+  if (before && corrected > known && !hasOther) refuse('NO_PERMISSION')
   // What stayed as it was may be older than this version says.
   const { more, ...edit } = record(given[EDIT])
   if (corrected > 0 && more && !corrections.has(EDIT)) corrections.set(EDIT, writeJson(edit))
