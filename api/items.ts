@@ -20,8 +20,8 @@ export const SAID: ReadonlySet<string | undefined> = new Set([
 export const WITHHELD = 'is_withheld'
 
 /**
- * All that the service says in place of something hidden. Without a record of what happened, such a line of the service stands for what was said
- * or changed under a hidden item: pages leave it out, and nobody is called to it.
+ * What the service says in place of something hidden. A line of the service with nothing but this stands for what was said or changed under a
+ * hidden item: pages leave it out, and nobody is notified of it.
  */
 export const LOCK = '🔒'
 

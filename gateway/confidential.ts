@@ -71,7 +71,7 @@ export function isHiddenFrom(service: Service, row: MessageRow, reader: number):
   return row.sender !== reader || row.kind === 'service'
 }
 
-/** The same in a quote, which holds no lines of the service. */
+/** What stands in place of a hidden message where it is quoted: quotes hold no lines of the service. */
 export const withheldQuote = (row: MessageRow): MessageContentUnion =>
   row.data_type === 'task' ? withheld(row) : TextMessage({ text: LOCK })
 

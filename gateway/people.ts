@@ -76,7 +76,7 @@ export function whoKnows(service: Service, user: number): number[] {
   return [...new Set([...rows.map(({ id }) => id), ...whoMeets(service, user)])]
 }
 
-/** The same of how they look and what they say of themselves: nothing new for those whom they have blocked. */
+/** Who hears of a user's new picture or bio: all who know him, but for those whom he has blocked. */
 export const whoLooks = (service: Service, user: number): number[] =>
   whoKnows(service, user).filter((other) => !hasBlocked(service, user, other))
 

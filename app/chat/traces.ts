@@ -83,7 +83,7 @@ function cleanPng(bytes: Uint8Array): Uint8Array[] | null {
   return kept
 }
 
-/** The same. */
+/** Null where it says how the camera was held, too. */
 function cleanWebp(bytes: Uint8Array): Uint8Array[] | null {
   const kept: Uint8Array[] = []
   for (let at = 12; at + 8 <= bytes.length; ) {

@@ -11,10 +11,9 @@ export interface Following {
 }
 
 /**
- * Follows some messages of a conversation: those of the given ids, those that stand under one item or under any, or
- * those of its own chat since a date. They are read once; later
- * only what is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by
- * id, once it is there and after each change, at most every 200 ms.
+ * Follows some messages of a conversation: those of the given ids, those that stand under one item or under any, or those of its own chat since
+ * a date. They are read once; later only what is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it
+ * out. `show` gets all of that, by id, once it is there and after each change, at most every 200 ms.
  */
 export function followMessages<Part>(
   peerKey: string,

@@ -9,6 +9,7 @@ import { openLatePage } from '../../app/frame/late-page'
 import { isDesktop, openLink } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
+import { holdsGroups } from '../../app/peers/group'
 import { groupPath } from '../../app/peers/routes'
 import { formatText } from '../../app/texts'
 import { download, openFile, stopDownload } from '../../ui/conversation/media/downloads'
@@ -46,8 +47,7 @@ export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promi
       return go(`${place}/${peer.key}`)
     }
     const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
-    const open = (joined: JsGroup) =>
-      go(joined.type === 'network' || joined.type === 'organ' ? groupPath(joined) : `${place}/${peer.key}${queryOf(params)}`)
+    const open = (joined: JsGroup) => go(holdsGroups(joined.type) ? groupPath(joined) : `${place}/${peer.key}${queryOf(params)}`)
     if (group.isMember || (group.type === 'channel' && group.shortName)) return open(group)
     askToJoin(group, open)
   }

@@ -4,6 +4,7 @@ import { Api } from '../../../api'
 import { selectDialogPeer } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { askToJoin } from '../../../app/frame/join'
+import { holdsGroups } from '../../../app/peers/group'
 import { isGroupPeer, peerFromKey, type UiPeer } from '../../../app/peers/peer'
 import { groupPath, peerFromPath } from '../../../app/peers/routes'
 import { reportScreenView } from '../../../app/start/metrics'
@@ -31,8 +32,8 @@ export function useConversation(): UiPeer | null {
       if (!isWanted) return
       const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : null
       // Networks and organisations have pages of their own.
-      if (group?.type === 'network' || group?.type === 'organ') navigate(groupPath(group), { replace: true })
-      // Its messages are what the page is made of, also what isn't shown yet.
+      if (group && holdsGroups(group.type)) navigate(groupPath(group), { replace: true })
+      // The messages of a showcase also hold what its page doesn't show.
       else if (group?.type === 'showcase') {
         const show = () => navigate('/im/showcase', { replace: true, state: { showcase: group.id } })
         if (group.isMember) return show()

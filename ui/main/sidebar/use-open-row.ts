@@ -5,6 +5,7 @@ import { answerNow } from '../../../app/account/online'
 import { peerSearch } from '../../../app/chat/search'
 import { tellFailure } from '../../../app/failures'
 import { askToJoin } from '../../../app/frame/join'
+import { holdsGroups } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -30,7 +31,7 @@ export function useOpenRow(): OpenRow {
       const place = isNetworkRoute(pathname) || isOrganRoute(pathname) ? parentPath(pathname) : '/im'
       const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
         // A network has a list of its own, and its own choice of category.
-        if (group.type === 'network' || group.type === 'organ') void navigate(groupPath(group))
+        if (holdsGroups(group.type)) void navigate(groupPath(group))
         else go(UNSUPPORTED.includes(group.type) ? `${place}/unsupported/${key}` : `${place}/${key}`)
       }
       const joinFirst = (group: JsGroup) => askToJoin(group, openGroup)
