@@ -67,12 +67,32 @@ function beOther() {
 
 type Press = (progress: unknown, x: number, y: number, options?: unknown) => Promise<void>
 
-/** Their rows move by themselves. */
-const LISTS = '[role=list]:not([data-testid=message-list]), [role=listbox], [data-lane]'
+/** Notes when rows could first be seen elsewhere; as yet unseen ones have no time. */
+function followRows() {
+  const page = window as { rowsSeenAt?: number }
+  const lists = '[role=list]:not([data-testid=message-list]), [role=listbox], [data-lane]'
+  new MutationObserver((changes) => {
+    if (!changes.some(({ target }) => (target as Element).closest?.(lists))) return
+    page.rowsSeenAt = Number.POSITIVE_INFINITY
+    requestAnimationFrame(() => setTimeout(() => (page.rowsSeenAt = performance.now())))
+  }).observe(document, { childList: true, subtree: true })
+}
+
+/** Somebody looks at them first. Lists that never rest are pressed all the same. */
+const lookAtRows = (long: number) =>
+  new Promise<void>((done) => {
+    const end = performance.now() + 4 * long
+    const look = () => {
+      const { rowsSeenAt = 0 } = window as { rowsSeenAt?: number }
+      if (performance.now() > Math.min(rowsSeenAt + long, end)) done()
+      else setTimeout(look, 10)
+    }
+    look()
+  })
 
 /**
  * A test presses on sooner than anybody looks. Twice at one place that is a double press to the page, whose second half may reach nothing; in
- * a list it meets the row that was there before. So the hand rests there first. Real double presses are made by `dblclick`.
+ * a list whose rows have just moved it meets what was there before. So the hand rests there first. Real double presses are made by `dblclick`.
  */
 function pressCalmly(page: Page) {
   // Only inside the driver it is known where it presses.
@@ -83,8 +103,8 @@ function pressCalmly(page: Page) {
     (press: Press): Press =>
     async (progress, x, y, options) => {
       if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
-      const isInList = page.evaluate(([at, lists]) => !!document.elementFromPoint(...at)?.closest(lists), [[x, y], LISTS] as const)
-      if (await isInList) await rest(WAIT.look)
+      // A page that is just being left has no rows.
+      await page.evaluate(lookAtRows, WAIT.look + 20).catch(() => {})
       await press(progress, x, y, options)
       last = { x, y, end: performance.now() }
     }
@@ -148,6 +168,7 @@ export async function startProgram(
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce', ...given })
       context.setDefaultTimeout(PATIENCE)
       if (engine !== 'chromium') await context.addInitScript(beOther)
+      await context.addInitScript(followRows)
       const page = await context.newPage()
       pressCalmly(page)
       const complain = (text: string) => {

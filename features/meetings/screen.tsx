@@ -1,4 +1,4 @@
-import { type UIEvent, useState } from 'react'
+import { type UIEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
@@ -10,6 +10,7 @@ import { MoreComing, StillLoading } from '../../ui/elements/StillLoading'
 import { UnreadComments } from '../../ui/elements/UnreadComments'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { MovingRows } from '../../ui/kit/components/MovingRows'
 import { AddIcon } from '../../ui/kit/icons'
 import { MeetingCard } from './card/MeetingCard'
 import { EmptyPicture } from './EmptyPicture'
@@ -26,6 +27,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const state = useMeetings(group)
   const isLoading = useUpToDate(peer, 'in use') === 'loading'
   const [count, setCount] = useState(PAGE)
+  const cards = useRef<HTMLDivElement>(null)
   const newMeeting = () => openModal('meeting', { gid: group.id, rid: null })
   const text = (id: string) => capital(intl.formatMessage({ id }))
 
@@ -64,7 +66,8 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           )}
           <UnreadComments peer={peer} items={meetings} open={(rid) => openModal('meeting', { gid: group.id, rid })} />
           <div className="min-h-0 flex-1 overflow-y-auto px-3 pt-4 pb-24 tablet:px-6" onScroll={follow}>
-            <div className="mx-auto flex max-w-3xl flex-col gap-3">
+            <MovingRows list={cards} rows={state} />
+            <div ref={cards} className="mx-auto flex max-w-3xl flex-col gap-3">
               {meetings.slice(0, count).map((meeting) => (
                 <MeetingCard key={meeting.rid} group={group} meeting={meeting} state={state!} />
               ))}

@@ -4,6 +4,7 @@ import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
 import { cx } from '../../../../ui/kit/components/cx'
 import { IconButton } from '../../../../ui/kit/components/IconButton'
+import { MovingRows } from '../../../../ui/kit/components/MovingRows'
 import { textScale } from '../../../../ui/kit/hooks/layout'
 import { ArrowBackIcon, ChevronDownIcon } from '../../../../ui/kit/icons'
 import { openMenu } from '../../../../ui/main/menus/menu'
@@ -104,6 +105,7 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
   /** Per cent of a bar's width up to a time. */
   const shareOf = ({ x, width }: Box, time: number) => Math.min(100, Math.max(0, ((scale.x(time) - x) / width) * 100))
   const firstRow = Math.floor(view.top / row_height)
+  const bars = useRef<HTMLDivElement>(null)
   const rows = tasks.slice(firstRow, Math.ceil(view.bottom / row_height))
 
   const followers = useMemo(() => {
@@ -208,32 +210,35 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
               <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: header_height, height }}>
                 <Aside width={sideWidth} />
               </div>
-              {rows.map((task, index) => {
-                const box = boxOf(firstRow + index)
-                const isSeen = box && box.x + box.width > view.left && box.x < view.right
-                const span = isSeen ? dragging.spanOf(task.id) : undefined
-                return (
-                  <Row
-                    key={task.id}
-                    task={task}
-                    top={header_height + (firstRow + index) * row_height}
-                    sideWidth={sideWidth}
-                    side={side}
-                    span={span}
-                    reason={reasons.get(task.id)}
-                    filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
-                    expected={box && span && show_expected_progress ? shareOf(box, now) : null}
-                    left={isSeen ? offset + box.x : 0}
-                    width={isSeen ? box.width : 0}
-                    edge={offset}
-                    dragging={dragging}
-                    onPoint={setPointed}
-                    onPress={onPress}
-                    onDoublePress={onDoublePress}
-                    onHover={onHover}
-                  />
-                )
-              })}
+              <MovingRows list={bars} rows={tasks} />
+              <div ref={bars} className="contents">
+                {rows.map((task, index) => {
+                  const box = boxOf(firstRow + index)
+                  const isSeen = box && box.x + box.width > view.left && box.x < view.right
+                  const span = isSeen ? dragging.spanOf(task.id) : undefined
+                  return (
+                    <Row
+                      key={task.id}
+                      task={task}
+                      top={header_height + (firstRow + index) * row_height}
+                      sideWidth={sideWidth}
+                      side={side}
+                      span={span}
+                      reason={reasons.get(task.id)}
+                      filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
+                      expected={box && span && show_expected_progress ? shareOf(box, now) : null}
+                      left={isSeen ? offset + box.x : 0}
+                      width={isSeen ? box.width : 0}
+                      edge={offset}
+                      dragging={dragging}
+                      onPoint={setPointed}
+                      onPress={onPress}
+                      onDoublePress={onDoublePress}
+                      onHover={onHover}
+                    />
+                  )
+                })}
+              </div>
               <svg
                 aria-hidden="true"
                 className="pointer-events-none absolute fill-none stroke-(--color-text-hint) stroke-[1.5]"
