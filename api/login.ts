@@ -10,6 +10,8 @@ export const LOGIN = {
   isLoggedIn: lasting('account', 'auth_yes'),
   /** The person's own record: without it nothing of the account can start. */
   user: lasting('account', 'auth_user'),
+  /** Who joined after the copy that a service was put back to gets another number there, and is known by the phone. */
+  phone: lasting('account', 'auth_own_phone'),
   /** The key agreed with the service, and whose keys it was agreed with. */
   keyId: lasting('account', 'auth_id'),
   masterKey: lasting('account', 'auth_master_key'),

@@ -169,9 +169,11 @@ export class AuthModule extends CoreModule {
     if (this.isLoggedIn) return 'LOGGED_IN'
     this.state = 'LOGGED_IN'
     this.myUid = user.id
+    const phone = this.modules.preferences.getLong('auth_phone', 0n)
     this.modules.onLoggedIn(true)
     this.modules.users.keep([makeUser(user)])
     this.modules.preferences.putInt(LOGIN.uid, user.id)
+    this.modules.preferences.putLong(LOGIN.phone, phone)
     this.modules.preferences.putBool(LOGIN.isLoggedIn, true)
     return 'LOGGED_IN'
   }

@@ -148,6 +148,32 @@ test.each([
   await restored.close()
 })
 
+test('who joined after the copy that a service was put back to joins once more, and finds what was never sent', async () => {
+  const { clock } = engine
+  const before = await startGateway({ clock, seed: 'small', keySeed })
+  const restored = await startGateway({ clock, seed: 'small', keySeed })
+  // Others have joined since.
+  restored.account('0935 000 0001')
+  engine.stop()
+  engine = await new TestEngine(before, { clock }).logIn('09350000009')
+  const uid = engine.modules.auth.myUid
+  leaveTraces()
+  engine.stop()
+  engine = new TestEngine(restored, { clock, storage: engine.storage })
+  engine.modules.preferences.putBool(LOGIN.isForgotten, true)
+  engine.modules.preferences.putBool(LOGIN.isLoggedIn, false)
+  engine.restart()
+  await clock.pass(1000)
+  await engine.wait(engine.modules.auth.startPhoneAuth(9_350_000_009n))
+  await engine.wait(engine.modules.auth.validateCode(restored.loginCode))
+  void engine.modules.auth.signUp('Reza')
+  await clock.pass(1000)
+  expect(engine.modules.auth.myUid).not.toBe(uid)
+  expect(traces()).toMatchObject({ pending: true, draft: true, deletions: true })
+  await before.close()
+  await restored.close()
+})
+
 test('a login at another service is given up, not kept waiting for ever', async () => {
   const other = await startGateway({ clock: engine.clock, seed: 'small' })
   engine.stop()

@@ -85,10 +85,12 @@ export class StorageModule {
   /** Somebody has logged in where the service had forgotten the login. Whoever was here before finds all that only this device has. */
   restartWith(user: User): void {
     const { auth, preferences, platform } = this.modules
-    const isOther = user.uid !== auth.myUid
+    const phone = preferences.getLong('auth_phone', 0n)
+    const isOther = user.uid !== auth.myUid && (phone === 0n || phone !== preferences.getLong(LOGIN.phone, 0n))
     this.modules.stop()
     this.reset(!isOther)
     preferences.putInt(LOGIN.uid, user.uid)
+    preferences.putLong(LOGIN.phone, phone)
     preferences.putBytes(LOGIN.user, encodeUser(user))
     preferences.putBool(LOGIN.isLoggedIn, true)
     preferences.putString(LOGIN.isForgotten, null)
