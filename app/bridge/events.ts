@@ -195,7 +195,7 @@ class Inbox {
         // Items would only vanish. Messages show that they weren't sent, but only to who looks there.
         const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : undefined
         if (item && (group === null || featureOf(group?.type))) await tellUnsent(peer, item)
-        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) told = Promise.all([told, tellNotSent(peer, rows[0])])
+        else if (rows[0].parentId || conversation.target()?.peer.key !== peer.key) this.tellRefused(rows[0])
         return
       }
       case 'messagechange': {
@@ -237,6 +237,11 @@ class Inbox {
       default:
         return undefined
     }
+  }
+
+  private tellRefused(row: MessageRow): void {
+    const telling = tellNotSent(this.peer, row).catch((error) => console.error('Nobody was told of a refused message', error))
+    told = Promise.all([told, telling])
   }
 
   private about(kind: ItemEvent['kind']): ItemEvent {
