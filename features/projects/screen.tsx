@@ -17,8 +17,10 @@ import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
 import { lazyUnit } from '../../ui/kit/lazy-unit'
+import { ConfidentialNotice } from './board/ConfidentialNotice'
 import { ProjectBoard } from './board/ProjectBoard'
 import { exportCommands } from './export/commands'
+import { isConfidentialProjectGroup } from './model'
 import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { type Project, useProject } from './use-project'
 import { filterBy, hasFilters, look, lookAfresh, useBoardView, useSimpleCards } from './view'
@@ -61,6 +63,8 @@ function ProjectScreen(props: FeatureViewProps) {
           {!isNarrow && unread}
         </Bar>
       )}
+      {!isReport && !isGantt && project && !isLoading && isConfidentialProjectGroup(props.group) && <ConfidentialNotice />}
+      {/* It hangs from what stands above, and would cover the notice. */}
       {!isReport && isNarrow && unread}
       {project && !isLoading ? (
         <Suspense fallback={<BoardSkeleton />}>

@@ -4,6 +4,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { Button } from '../kit/components/Button'
 import { cx } from '../kit/components/cx'
 import { CommentIcon } from '../kit/icons'
+import { WAIT } from '../kit/page/hands'
 import { useUnseenTalk } from './outline/unseen'
 
 /**
@@ -26,8 +27,14 @@ export function UnreadComments({
   const talk = useUnseenTalk(peer.key)
   const known = talk.length > 0 ? new Set(items.map(({ rid }) => rid)) : null
   const unread = talk.filter(({ item }) => known?.has(item))
-  // What comes later takes no room: somebody may be about to press what stands below. It hangs from the header, so it covers no words.
-  const [hasRoom] = useState(unread.length > 0)
+  const [openedAt] = useState(() => performance.now())
+  const [isShown, setShown] = useState(false)
+  const [hasRoom, setRoom] = useState(false)
+  if (isShown !== unread.length > 0) {
+    setShown(!isShown)
+    // What comes later takes no room: somebody may be about to press what stands below. It hangs from the header then.
+    setRoom(performance.now() - openedAt < WAIT.look)
+  }
   if (unread.length === 0) return null
   const button = (
     <Button

@@ -10,8 +10,8 @@ import { StillLoading } from '../../../ui/elements/StillLoading'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
-import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
-import { type CompiledTask, isConfidentialProjectGroup } from '../model'
+import { AddIcon, ProjectIcon } from '../../../ui/kit/icons'
+import type { CompiledTask } from '../model'
 import type { Project } from '../use-project'
 import { filterBy, useBoardView, useSimpleCards } from '../view'
 import { addList, attempt, moveList, updateTask } from '../writes'
@@ -126,7 +126,6 @@ export function ProjectBoard({ project, isFilling, ...props }: FeatureViewProps 
   }
   return (
     <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
-      {isConfidentialProjectGroup(group) && <ConfidentialNotice />}
       {showsArchive && isIncomplete ? (
         <StillLoading peer={peer} outline={<BoardSkeleton />} />
       ) : isEmpty ? (
@@ -210,18 +209,3 @@ export function ProjectBoard({ project, isFilling, ...props }: FeatureViewProps 
 const Mark = ({ className }: { className: string }) => (
   <span className={cx('pointer-events-none absolute inset-y-0 z-1 w-1 rounded-full bg-primary', className)} />
 )
-
-function ConfidentialNotice() {
-  const intl = useIntl()
-  return (
-    <div className="mx-4 mb-3 flex shrink-0 items-center gap-3 rounded-xl bg-background-backgroundLight px-4 py-2.5">
-      <LockIcon color="secondary" className="w-5" />
-      <p className="text-xs leading-5">
-        <span className="me-1.5 font-medium text-typo-primary">
-          {intl.formatMessage({ id: 'workspace.project.confidentialNoticeTitle' })}
-        </span>
-        <span className="text-typo-secondary">{intl.formatMessage({ id: 'workspace.project.confidentialNoticeDescription' })}</span>
-      </p>
-    </div>
-  )
-}
