@@ -36,16 +36,17 @@ async function leave(peer: UiPeer): Promise<void> {
   await Api.deleteChat(peer)
 }
 
-/** What is lost with groups besides their messages. */
+/** What becomes of all else when groups are deleted. */
 const goingWith = async (groups: readonly JsGroup[]) =>
   [
     ['workOfGroup', groups.some(({ type }) => !isChatType(type) && !holdsGroups(type)) ? 1 : 0],
     ['moneyOfGroup', (await Promise.all(groups.map(({ id }) => moneyOf(id)))).reduce((sum, money) => sum + money, 0)],
+    ['groupsOfNetwork', groups.some(({ type }) => type === 'network') ? 1 : 0],
   ] as const
 
 /** The groups below those that somebody leaves: he remains a member there. */
 function groupsIn(peers: readonly UiPeer[]): number {
-  const above = new Set(peers.filter(isGroupPeer).map(({ id }) => id))
+  const above = new Set(peers.filter((peer) => isGroupPeer(peer) && !Api.getGroup(peer.id)?.canDelete).map(({ id }) => id))
   const keys = new Set(peers.map(({ key }) => key))
   return [...(conversations.getState()?.values() ?? [])].filter(
     ({ parentId, peer }) =>
@@ -140,11 +141,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       isDanger: true,
       run: async () => {
         if (!checkOnline()) return
-        const effects = [
-          ...(await goingWith(group ? [group] : [])),
-          ['membersOfGroup', Number(group?.membersCount) - 1],
-          ['groupsOfNetwork', type === 'network' ? 1 : 0],
-        ] as const
+        const effects = [...(await goingWith(group ? [group] : [])), ['membersOfGroup', Number(group?.membersCount) - 1]] as const
         if (await confirmEnd({ id: 'modals.confirm.deleteSubsystem', values }, { effects })) end(remove(peer))
       },
     },
