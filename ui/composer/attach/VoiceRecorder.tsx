@@ -4,6 +4,8 @@ import { tell, untell } from '../../../app/notices'
 import { IconButton } from '../../kit/components/IconButton'
 import { Spinner } from '../../kit/components/Spinner'
 import { VoiceIcon } from '../../kit/icons'
+import { WAIT } from '../../kit/page/hands'
+import { isPressRepeated } from '../../kit/page/presses'
 import { canRecord, hasMicrophone, type Recording, startRecording, type Voice } from './recording'
 
 /** One holding of the button; a later one never meets what an earlier one left. */
@@ -34,8 +36,10 @@ export function VoiceRecorder({
   const [isAvailable, setAvailable] = useState(canRecord)
   const [isPacking, setPacking] = useState(false)
   const hold = useRef<Hold>(undefined)
+  const shownAt = useRef(0)
 
   useEffect(() => {
+    shownAt.current = performance.now()
     const look = () => void hasMicrophone().then((isThere) => setAvailable(canRecord() && isThere), console.warn)
     look()
     navigator.mediaDevices?.addEventListener?.('devicechange', look)
@@ -50,6 +54,8 @@ export function VoiceRecorder({
 
   const start = async () => {
     if (hold.current || isPacking || !isAvailable) return
+    // Whoever presses "Send" twice meets this button in its place, and has nothing to say.
+    if (isPressRepeated() && performance.now() - shownAt.current < WAIT.doublePress) return
     let timer: ReturnType<typeof setInterval> | undefined
     const end = () => void finish(mine)
     const mine: Hold = {

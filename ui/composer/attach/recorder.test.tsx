@@ -32,9 +32,12 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
+const open = () => show(<VoiceRecorder isRecording={false} onSeconds={() => {}} onFinish={onFinish} />, getMessages())
+let place = 0
 const press = () => {
-  const shown = show(<VoiceRecorder isRecording={false} onSeconds={() => {}} onFinish={onFinish} />, getMessages())
-  fireEvent.pointerDown(screen.getByTestId('voice-recorder'), { button: 0 })
+  const shown = open()
+  // Each by itself: two at one place would be a double press.
+  fireEvent.pointerDown(screen.getByTestId('voice-recorder'), { button: 0, clientX: (place += 100) })
   return shown
 }
 
@@ -74,4 +77,13 @@ test('who refuses the microphone is told, and can try again', async () => {
   await act(async () => isReady(recording))
   await act(async () => void fireEvent.pointerUp(window))
   expect(onFinish).toHaveBeenCalledOnce()
+})
+
+test('the second press on "Send" meets the microphone in its place, and records nothing', async () => {
+  open()
+  for (const button of [document.body, screen.getByTestId('voice-recorder')]) {
+    fireEvent.pointerDown(button, { button: 0 })
+    fireEvent.pointerUp(window)
+  }
+  expect(told()).toEqual([])
 })

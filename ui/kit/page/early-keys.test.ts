@@ -123,3 +123,22 @@ test('what is typed for a conversation that somebody leaves before it is drawn w
   takers.delete(take)
   end()
 })
+
+test('the second half of a double press leaves what was called for its letters, and a press elsewhere does not', async () => {
+  const press = (clientX: number) => part('opener').dispatchEvent(new MouseEvent('pointerdown', { bubbles: true, clientX }))
+  for (const [place, expected] of [
+    [5, 'Old ab'],
+    [300, 'Old '],
+  ] as const) {
+    part<HTMLTextAreaElement>('field').value = 'Old '
+    part('opener').focus()
+    press(5)
+    expectField(new Promise(() => {}))
+    press(place)
+    type('a', 'b')
+    part('field').focus()
+    await null
+    expect(part<HTMLTextAreaElement>('field').value).toBe(expected)
+    part('field').blur()
+  }
+})

@@ -14,6 +14,7 @@ import {
   WAIT,
   whenSeen,
 } from './hands'
+import { isPressRepeated } from './presses'
 
 // Hands are quicker than a screen. What somebody types belongs to what he has called for last, also before it is there: the letters wait for
 // its first field, as long as it takes. That ends when he goes elsewhere, never because time has passed. What he typed until then stays with
@@ -257,5 +258,5 @@ function toEnd(field: Element): void {
 export function followEarlyKeys(signal: AbortSignal): void {
   const options = { capture: true, signal }
   window.addEventListener('focusin', onFocus, options)
-  window.addEventListener('pointerdown', letGo, options)
+  window.addEventListener('pointerdown', () => isPressRepeated() || letGo(), options)
 }

@@ -30,6 +30,10 @@ const NEAR = 10
 /** What somebody saw when he pressed last. */
 let seen: { front: Layer | undefined; address: string } | null = null
 let isSwallowing = false
+let isRepeated = false
+
+/** Whether the last press was the second of a double one, which leads nowhere else than the first. */
+export const isPressRepeated = (): boolean => isRepeated
 
 /**
  * When the first press of a double one has closed the menu or dialog that it met, or opened another, the second would reach what lies there
@@ -43,7 +47,8 @@ export function isSecondPress(event: MouseEvent): boolean {
   const address = location.hash.split('?')[0]!
   const before = seen
   isSwallowing = false
-  if (last && before && isNear(last.event, event) && isSecond(last.event, event)) {
+  isRepeated = last !== null && isNear(last.event, event) && isSecond(last.event, event)
+  if (last && before && isRepeated) {
     const layer = layerOf(event.target)
     const hasClosed = last.layer && !isOpen(last.layer)
     const hasOpened = (layer && layer !== last.layer) || front !== before.front
