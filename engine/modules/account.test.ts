@@ -175,7 +175,13 @@ describe('two people', () => {
     const gid = await sara.wait(groups.createGroup('Old', [uidOf(daniel)], 'GROUP'))
     await clock.pass(1000)
     await daniel.wait(daniel.modules.groups.requestFullGroups([gid]))
+    daniel.modules.events.post({ type: 'peer_chat_opened', peer: groupPeer(gid) })
+    daniel.modules.events.postSticky({ type: 'app_visible_changed', visible: true })
+    const online = () => daniel.modules.groups.model(gid).onlineCount.get()
+    await clock.pass(1000)
+    expect(online()).toBe(1)
     await sara.wait(groups.kickMember(gid, uidOf(daniel)))
+    sara.modules.events.postSticky({ type: 'app_visible_changed', visible: true })
     await clock.pass(1000)
     await sara.wait(groups.editGroupTitle(gid, 'New'))
     await sara.wait(groups.editGroupAbout(gid, 'What changed'))
@@ -184,6 +190,7 @@ describe('two people', () => {
     daniel.modules.events.post({ type: 'peer_chat_opened', peer: groupPeer(gid) })
     await clock.pass(1000)
     expect(daniel.modules.groups.get(gid)).toMatchObject({ title: 'New', about: 'What changed', isMember: true })
+    expect(online()).toBe(2)
   })
 
   test('who is there and who is writing shows, and wears off', async () => {

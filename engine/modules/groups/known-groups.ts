@@ -152,6 +152,7 @@ export class KnownGroups extends CoreModule {
     const { gid, groupType, full, isMember } = group
     // The service doesn't tell non-members of changes, so what is known may be old.
     if (!isMember) await this.reload(group)
+    this.modules.presence.followAgain(gid)
     // Of these the lists show details at once, which the service tells members only.
     const showsDetails = groupType === 'ORGAN' || groupType === 'NETWORK' || groupType === 'CHANNEL'
     if (full || showsDetails) await this.requestFullGroups([gid])

@@ -93,6 +93,13 @@ export class PresenceModule extends CoreModule {
     void this.subscribeQueued()
   }
 
+  /** Whoever is put out of a group is told no more of it, and has to ask anew once he is back. */
+  followAgain(gid: number): void {
+    if (!this.followed.group.has(gid)) return
+    this.waiting.group.add(gid)
+    void this.subscribeQueued()
+  }
+
   /** One round at a time; who comes meanwhile goes with the next. */
   private async subscribeQueued(): Promise<void> {
     if (this.subscribing) return
