@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
-import { conversations } from '../../../app/chat/dialogs'
+import { conversations, shownList } from '../../../app/chat/dialogs'
 import { SidebarStore } from '../../../app/frame/sidebar'
 import { useSelected } from '../../../app/state'
 import { capital } from '../../../app/texts'
@@ -26,7 +26,9 @@ export function FiltersBar({ networkId }: { networkId: number | null }) {
   useEffect(() => {
     row.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [chosen])
-  if (categories.length < 3 && chosen === 'all') return null
+  // The list may be here a moment sooner than all conversations: it would move under the first press.
+  const hasRows = useSelected(shownList, (list) => Boolean(list?.length))
+  if (categories.length < 3 && chosen === 'all' && !hasRows) return null
 
   const choose = (category: string) => {
     countCategory(category)
