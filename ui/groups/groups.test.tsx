@@ -203,8 +203,12 @@ describe('settling things', () => {
   })
 
   test('who moves a group that a whole network may join is told that all of the next one may, too', async () => {
-    engine({ editParentId: noted('parent'), getGroupsByType: () => [{ id: 3, name: 'Everybody', isMember: true }] })
+    const load = vi.fn()
+    const getGroupsByType = () => [{ id: 3, name: 'Everybody', isMember: true }]
+    engine({ editParentId: noted('parent'), getGroupsByType, onUserVisible: load })
     show(<TransferPage group={{ ...group, name: 'Salaries', members: [] as never }} hasAccount={false} onDone={() => {}} />, getMessages())
+    // Its members may not be here yet.
+    expect(load).toHaveBeenCalledWith(expect.objectContaining({ key: 'g5' }))
     fireEvent.click(screen.getByTestId('userSelection-person'))
     fireEvent.click(screen.getByTestId('userSelection-save'))
     const { textID, onConfirm } = ModalStore.getState().confirm!

@@ -108,7 +108,14 @@ export default function DialogManagementModal({ isOpen, onClose, gid, page: firs
         {page === 'access' && <DialogManagementModalGroupTypeBody group={group} onDone={back} />}
         {page === 'permissions' && <DialogManagementModalPermissionsBody gid={gid} onDone={back} />}
         {page === 'account' && <DialogManagementModalFinancialAccountBody gid={gid} onDone={back} />}
-        {page === 'transfer' && <TransferPage group={group} hasAccount={hasWallet && Boolean(group.accountNumber)} onDone={back} />}
+        {/* Who was led here alone goes back to where he came from. */}
+        {page === 'transfer' && (
+          <TransferPage
+            group={group}
+            hasAccount={hasWallet && Boolean(group.accountNumber)}
+            onDone={first === 'transfer' ? onClose : back}
+          />
+        )}
         {page === 'confidentiality' && <DialogManagementModalProjectConfidentialityBody group={group} />}
       </ModalPages>
     </ModalFrame>

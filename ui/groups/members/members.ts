@@ -2,7 +2,7 @@ import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api, type BindingHandle, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
 import { eitherWay } from '../../../api/search'
-import { userPeer } from '../../../app/peers/peer'
+import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { queryClient } from '../../kit/query'
 import { fuzzyFilter } from '../../kit/text/search'
 
@@ -26,6 +26,8 @@ export const reloadMembers = (gid: number): Promise<void> => queryClient.invalid
 export function useMembers(group: JsGroup, search: string): Members {
   const { id: gid, asyncMembers, membersCount } = group
   const query = search.trim()
+  // Those of a group that nobody has opened on this device aren't here yet.
+  useEffect(() => Api.onUserVisible(groupPeer(gid)), [gid])
   const all = usePages(gid, '', asyncMembers)
   const isWhole = !asyncMembers || (all.isSuccess && !all.hasNextPage)
   const found = usePages(gid, query, !isWhole && query !== '')
