@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { gunzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { SignOut } from '../engine/schema/auth'
 import * as calls from '../engine/schema/calls'
 import { decode, encode } from '../engine/schema/codec'
 import { CommitFileUpload, GetFileUploadUrl } from '../engine/schema/files'
@@ -493,7 +494,9 @@ describe('people', () => {
     ali.call(people.SubscribeToGroupOnline({ groups: [group.groupPeer] }))
     ali.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: sara.userPeer }))
     ali.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    ali.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    sara.call(SignOut({}))
     const counts = ali.updates.filter((update) => update.$ === 'GroupOnline')
-    expect(counts).toMatchObject([{ count: 1 }, { count: 2 }, { count: 1 }])
+    expect(counts).toMatchObject([1, 2, 1, 2, 1].map((count) => ({ count })))
   })
 })

@@ -202,10 +202,16 @@ interface LoginRow {
 const loginsOf = ({ store, me }: Context) =>
   store.all<LoginRow>('SELECT * FROM logins WHERE user = ? AND ended = 0 ORDER BY started DESC', me)
 
+/** Nobody is there any more on that device. */
+function endLogin({ service, me }: Context, login: number): void {
+  service.store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), login)
+  service.presence.set(me, login, undefined)
+}
+
 /** The device learns of it with its next request, so it is asked to make one. */
-function endLogin(service: Service, login: LoginRow): void {
-  service.store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), login.id)
-  for (const session of service.sessionsOf(BigInt(login.auth))) tellToReload(session)
+function endElsewhere(context: Context, { id, auth }: LoginRow): void {
+  endLogin(context, id)
+  for (const session of context.service.sessionsOf(BigInt(auth))) tellToReload(session)
 }
 
 const sessions = on(rpc.GetAuthSessions, (context) =>
@@ -274,8 +280,8 @@ const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
   // What is paid there would be nobody's. Accounts of groups stay, whoever opened them.
   store.run("UPDATE vouchers SET status = 'INACTIVE' WHERE account IN (SELECT number FROM accounts WHERE user = ? AND grp IS NULL)", me)
   store.run('UPDATE accounts SET is_closed = 1 WHERE user = ? AND grp IS NULL', me)
-  for (const login of loginsOf(context)) if (login.id !== context.login) endLogin(service, login)
-  store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), context.login)
+  for (const login of loginsOf(context)) if (login.id !== context.login) endElsewhere(context, login)
+  endLogin(context, context.login)
 })
 
 export const authMethods = [
@@ -285,13 +291,13 @@ export const authMethods = [
   signUp,
   sessions,
   on(rpc.GetAuth, ({ service, me }) => authOf(service, me)),
-  on(rpc.SignOut, ({ service, login }) => void service.store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), login)),
+  on(rpc.SignOut, (context) => endLogin(context, context.login)),
   on(rpc.TerminateSession, (context, request) => {
     const login = loginsOf(context).find((one) => one.id === request.id && one.id !== context.login)
-    endLogin(context.service, login ?? refuse('SESSION_NOT_FOUND'))
+    endElsewhere(context, login ?? refuse('SESSION_NOT_FOUND'))
   }),
   on(rpc.TerminateAllSessions, (context) => {
-    for (const login of loginsOf(context)) if (login.id !== context.login) endLogin(context.service, login)
+    for (const login of loginsOf(context)) if (login.id !== context.login) endElsewhere(context, login)
   }),
   on(rpc.ChangePhoneNumberSendCode, (context, request) => {
     const phone = plainPhone(request.phoneNumber)
