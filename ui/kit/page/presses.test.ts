@@ -127,3 +127,19 @@ test.each([
   expect(pressed).toEqual(expected)
   getSelection()!.removeAllRanges()
 })
+
+test('a double press on a button marks no word beside it, one on a text does', () => {
+  document.body.innerHTML = '<button id="next"><span id="label"></span></button><p id="text"></p>'
+  const press = (id: string, timeStamp: number) => {
+    const [, mousedown] = ['pointerdown', 'mousedown'].map((name) => {
+      const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 500 })
+      Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+      return document.getElementById(id)!.dispatchEvent(event)
+    })
+    return mousedown
+  }
+  expect([press('label', 200_000), press('label', 200_100)]).toEqual([true, false])
+  // The first has led to another page.
+  expect([press('label', 210_000), press('text', 210_100)]).toEqual([true, false])
+  expect([press('text', 220_000), press('text', 220_100)]).toEqual([true, true])
+})

@@ -31,6 +31,8 @@ const NEAR = 10
 let seen: { front: Layer | undefined; address: string } | null = null
 let isSwallowing = false
 let isRepeated = false
+/** The first press of a double one met a button. */
+let isOfButton = false
 
 /** Whether the last press was the second of a double one, which leads nowhere else than the first. */
 export const isPressRepeated = (): boolean => isRepeated
@@ -48,6 +50,7 @@ export function isSecondPress(event: MouseEvent): boolean {
   const before = seen
   isSwallowing = false
   isRepeated = last !== null && isNear(last.event, event) && isSecond(last.event, event)
+  isOfButton = isRepeated && (isOfButton || (last!.event.target as Element).closest('button, [role=button]') !== null)
   if (last && before && isRepeated) {
     const layer = layerOf(event.target)
     const hasClosed = last.layer && !isOpen(last.layer)
@@ -84,4 +87,6 @@ export function followPresses(signal: AbortSignal): void {
   }
   for (const name of ['mousedown', 'pointerup', 'mouseup', 'click'] as const)
     window.addEventListener(name, swallow, { capture: true, signal })
+  // Browsers would mark the word that stands beside the button, or in its place.
+  window.addEventListener('mousedown', (event) => isOfButton && event.preventDefault(), { capture: true, signal })
 }
