@@ -47,13 +47,7 @@ export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =
   !quote?.isForward &&
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
-/** Items that all members keep together. All others are deleted by whoever wrote them, since nothing is left of them then. */
-const SHARED: Partial<Record<string, readonly string[]>> = {
-  workgroup: ['task'],
-  meeting: ['admin_agenda', 'admin_approval', 'admin_guest', 'admin_tag'],
-}
-
-/** In a group a message is deleted for everybody: by its writer or who runs the group. */
+/** In a group a message is deleted for everybody: by its writer or who runs the group. The tasks of a workgroup belong to all its members. */
 export function canDelete(message: UiMessage, peer: UiPeer): boolean {
   const { sender, content } = message
   if (!isGroupPeer(peer)) return true
@@ -61,7 +55,8 @@ export function canDelete(message: UiMessage, peer: UiPeer): boolean {
   // Who has changed what in an item stands there as long as the item does.
   if (content.content === 'servicegroupact') return Boolean(group?.canEditAdmins)
   if (sender.peer.id === Api.getUid()) return !isSettled(message, group)
-  return Boolean(group?.canEditAdmins || (content.content === 'json' && SHARED[group?.type ?? '']?.includes(content.dataType)))
+  const isShared = group?.type === 'workgroup' && content.content === 'json' && content.dataType === 'task'
+  return isShared || Boolean(group?.canEditAdmins)
 }
 
 /** What its "Copy" takes: the words, or the numbers and addresses of a contact. */
