@@ -113,6 +113,20 @@ test.each([
   await goOn('Plan')
 })
 
+test('a press in the moment in which a half-written dialog comes back meets what it was meant for', async () => {
+  await sara.getByTestId('attachment-input').setInputFiles(picture)
+  await sara.getByTestId('attachment-caption').fill('Plan')
+  await expect.poll(() => sara.evaluate(() => localStorage.getItem('open-dialogs'))).toContain('kept-file')
+  const { x, y } = (await conversation('مریم').boundingBox())!
+  await sara.reload()
+  await sara.locator('.modal-layer').waitFor()
+  await sara.mouse.click(x + 20, y + 20)
+  await write(0)
+  const told = await messagesWith('مریم')
+  for (const message of MESSAGES) expect(told).toContain(message)
+  await goOn('Plan')
+})
+
 test('a task that the service refuses is told at once, and takes no word meant for another', async () => {
   await conversation('نمایشگاه پاییز').click()
   await sara.getByTestId('addTaskToList').first().click()
@@ -133,6 +147,7 @@ test('a task that the service refuses is told at once, and takes no word meant f
   await sara.getByTestId('saveTaskModal').click()
   await conversation('نمایشگاه پاییز').click()
   await sara.getByTestId('project-task-Buy paint').waitFor()
+  expect(program.complaints.splice(0).join()).toContain('refused')
 })
 
 test('a file that is read slowly holds up nobody but its own form, and a press that waits counts once', async () => {
@@ -185,4 +200,19 @@ test('a file that is read slowly holds up nobody but its own form, and a press t
   }
   await expect.poll(sent).toEqual(['first.png', 'better.png'])
   expect(program.complaints).toEqual([])
+})
+
+test('a press on a notification shows its conversation; the task that was being written waits in its project', async () => {
+  await conversation('نمایشگاه پاییز').click()
+  await sara.getByTestId('addTaskToList').first().click()
+  await sara.getByTestId('taskModalTitleField').fill('Order the wine')
+  await sara.evaluate(() => (location.hash = '#/im/u2'))
+  await sara.getByTestId('taskModalTitleField').waitFor({ state: 'detached' })
+  await field().click()
+  await sara.keyboard.type('On my way')
+  expect(await field().inputValue()).toBe('On my way')
+  expect(await sara.getByTestId('waiting-dialog').count()).toBe(0)
+  await conversation('نمایشگاه پاییز').click()
+  await sara.getByTestId('waiting-dialog').getByRole('button').click()
+  await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Order the wine')
 })

@@ -148,7 +148,10 @@ export function isCovered(below?: Element): boolean {
   return (top !== undefined && !(below && top.dialog?.current?.contains(below))) || hasOpenList()
 }
 
-const hasUnsaved = () => isSavingSettings() || hasUnkeptUploads() || layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())
+/** Whether something is written in what is open that no dialog could bring back. */
+export const isUnkept = (): boolean => layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())
+
+const hasUnsaved = () => isSavingSettings() || hasUnkeptUploads() || isUnkept()
 
 /** Before the page goes with something that nobody else has, the browser asks. The window of the desktop program has no such question. */
 export const followLeaving = (signal: AbortSignal): void =>

@@ -1,6 +1,6 @@
 // Rows move by themselves, as when a message comes. Whoever presses before anybody can have seen that means the row that was there.
 
-import { WAIT, whenSeen } from './hands'
+import { layerOf, WAIT, whenSeen } from './hands'
 
 interface Move {
   /** What holds the rows. */
@@ -55,6 +55,21 @@ function meantBy({ target, timeStamp, clientX, clientY }: MouseEvent): Element |
   return [...row.querySelectorAll('*')].findLast((inner) => holds(inner.getBoundingClientRect(), x, y)) ?? row
 }
 
+let uncover: (() => void) | null = null
+
+/** For a dialog that has come by itself: a press beside it, before anybody can have seen it, is for what it covers. `leave` takes it away. */
+export function giveWay(leave: () => void): void {
+  uncover = leave
+  whenSeen(() => uncover === leave && (uncover = null), WAIT.doublePress)
+}
+
+function coveredAt({ target, clientX, clientY }: MouseEvent): Element | undefined {
+  if (!uncover || layerOf(target)) return undefined
+  uncover()
+  uncover = null
+  return document.elementsFromPoint(clientX, clientY).find((element) => !element.closest('.modal-layer'))
+}
+
 /** All that belongs to one press. */
 const PRESS = [
   'pointerdown',
@@ -75,7 +90,7 @@ export function followMovingRows(signal: AbortSignal): void {
   const lead = (event: MouseEvent) => {
     // A click without a count was made by a key, or by the page itself.
     if (isLed || (event.type === 'click' && event.detail === 0)) return
-    if (event.type === 'pointerdown') meant = meantBy(event)
+    if (event.type === 'pointerdown') meant = coveredAt(event) ?? meantBy(event)
     if (meant === undefined) return
     event.stopImmediatePropagation()
     // Otherwise a browser tells of no more than the click.

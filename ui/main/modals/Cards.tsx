@@ -26,7 +26,7 @@ export function Cards() {
   return (
     <div
       data-react-aria-top-layer="true"
-      className="pointer-events-none fixed inset-x-4 top-20 z-[150] flex flex-col items-end gap-2 tablet:start-auto tablet:w-88"
+      className="pointer-events-none fixed inset-x-4 top-30 tablet:top-20 z-[150] flex flex-col items-end gap-2 tablet:start-auto tablet:w-88"
     >
       {told && <Told text={told} />}
       {waiting.map((one) => (

@@ -10,14 +10,14 @@ import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
-import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
+import { closeUnchangedLayers, followAddress, isUnkept } from '../../kit/hooks/layers'
 import { expectField, showPage } from '../../kit/page/early-keys'
 import { isWrittenIn, lastDoneAt, lastPress, lastTouchedAt } from '../../kit/page/hands'
 import { enterPage } from '../../kit/page/keyboard'
 import { Cards } from './Cards'
 import { conversationHere, forgetDialog, homeOf, keepDialog, keepFiles, keepWaiting, leaveDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
-import { bringBack, fieldsOf, putAside, writtenIn } from './waiting'
+import { bringBack, fieldsOf, putAllAside, putAside, writtenIn } from './waiting'
 
 /** As long as the slowest dialog needs to fade out. */
 const FADE = 300
@@ -40,7 +40,7 @@ export function ModalHost() {
   )
 }
 
-/** Another conversation closes what was opened over the last one, but for half-written forms: they know where they belong. */
+/** Another conversation closes what was opened over the last one. Half-written forms wait there. */
 function useConversationEnd() {
   const { pathname } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: after every change of the address
@@ -53,8 +53,10 @@ function useConversationEnd() {
   const last = useRef(key)
   useEffect(() => {
     // The address changes before the page does: what was opened since then is about the new conversation.
-    if (key !== last.current) closeUnchangedLayers(location.href)
+    const before = last.current
     last.current = key
+    // What is half written would cover the next conversation, as after a press on a notification.
+    if (key !== before && !closeUnchangedLayers(location.href) && key && !isUnkept()) putAllAside(before ?? '')
   }, [key])
   // After every change of the address.
   useEffect(followAddress)

@@ -126,10 +126,10 @@ export function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer
 /** The open conversation, '' for none. */
 export const conversationHere = (): string => peerFromPath(location.hash.slice(1))?.key ?? ''
 
-/** Where somebody looks for what he has begun there; undefined for what belongs to no conversation. */
-export function placesOf(fields: object): readonly string[] | undefined {
+/** Where somebody looks for what he has begun `from` there; undefined for what belongs to no conversation. */
+export function placesOf(fields: object, from = conversationHere()): readonly string[] | undefined {
   const home = homeOf(fields)
-  return home === undefined ? undefined : [home, conversationHere()]
+  return home === undefined ? undefined : [home, from]
 }
 
 /** Whether all is kept that is written in a dialog: files are once they were copied, and never one that tells its caller what was chosen. */

@@ -1,7 +1,9 @@
+import { flushSync } from 'react-dom'
 import { closeModal, type ModalKey, ModalStore, type Opening, openModal } from '../../../app/modals'
 import { createValue, type Store } from '../../../app/state'
 import type { Written } from '../../kit/components/fields/draft'
-import { forgetDialog, keepWaiting, openWaiting, placesOf, type Waiting } from './kept'
+import { giveWay } from '../../kit/page/moving-rows'
+import { conversationHere, forgetDialog, homeOf, keepWaiting, openWaiting, placesOf, type Waiting } from './kept'
 
 // A dialog takes the keyboard, so it opens only for somebody who has called for it. What he has begun and finds again otherwise waits beside
 // the page: after a reload, after a refusal, or when it is ready only after he has gone elsewhere.
@@ -22,8 +24,12 @@ export const wait = (name: ModalKey, fields: object, written: Written, at?: read
 
 /** `isExpected`: its person has done nothing else meanwhile, and may write on in it at once. */
 export function bringBack(one: Waiting, isExpected: boolean): void {
-  if (isExpected && !ModalStore.getState()[one.name]?.isOpen) goOn(one)
-  else show(one)
+  if (!isExpected || ModalStore.getState()[one.name]?.isOpen) {
+    show(one)
+    return
+  }
+  goOn(one)
+  giveWay(() => flushSync(() => putAside(one.name)))
 }
 
 /** Opens what waits with all that was written in it. */
@@ -36,12 +42,20 @@ export function goOn(one: Waiting): void {
 }
 
 /** Closes an open dialog, which waits then if anything was written in it. */
-export function putAside(name: ModalKey): void {
+export function putAside(name: ModalKey, from?: string): void {
   const entry = ModalStore.getState()[name] as Opening | undefined
   if (!entry?.isOpen) return
   const written = writtenIn.get(entry.opening)
   const fields = fieldsOf(entry)
-  if (written && written.size > 0) wait(name, fields, written, placesOf(fields))
+  if (written && written.size > 0) wait(name, fields, written, placesOf(fields, from))
   forgetDialog(name)
   closeModal(name)
+}
+
+/** Puts aside what belongs to a conversation, for somebody who has gone from there to another. */
+export function putAllAside(from: string): void {
+  for (const [name, entry] of Object.entries(ModalStore.getState())) {
+    const home = homeOf(fieldsOf(entry))
+    if (home !== undefined && home !== conversationHere()) putAside(name as ModalKey, from)
+  }
 }
