@@ -80,7 +80,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           ['items', { typed: { items }, first: {} }],
           ['caption', { typed: { caption: typed ?? '' }, first: {} }],
         ])
-        return wait('attachments', { target, items }, written, places)
+        return wait({ name: 'attachments', fields: { target, items }, written, at: places })
       }
       field.current?.blur()
       // What was written so far goes along with a pasted picture. In a discussion it is a message of its own.

@@ -97,9 +97,9 @@ function wordsIn(value: unknown): string {
 /** Half written. */
 function Left({ one, here }: { one: Waiting; here: string }) {
   const intl = useIntl()
-  const { written, fields } = one
+  const { written, fields, typed = '' } = one
   const home = homeOf(fields)
-  const words = wordsIn([...written.values()].map(({ typed }) => typed))
+  const words = wordsIn([...written.values()].map(({ typed }) => typed)) || typed
   const title = capital(intl.formatMessage({ id: 'dialog.waits' }))
   return (
     <Card label={`${title}: ${words}`} testId="waiting-dialog" answerId="button.continue" onAnswer={() => goOn(one)}>

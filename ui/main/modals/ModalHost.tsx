@@ -11,13 +11,13 @@ import { type DialogAround, DialogContext, type Written } from '../../kit/compon
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
 import { closeUnchangedLayers, followAddress, isUnkept } from '../../kit/hooks/layers'
-import { expectField, showPage } from '../../kit/page/early-keys'
+import { expectField, showPage, typeAhead } from '../../kit/page/early-keys'
 import { isWrittenIn, lastDoneAt, lastPress, lastTouchedAt } from '../../kit/page/hands'
 import { enterPage } from '../../kit/page/keyboard'
 import { Cards } from './Cards'
 import { conversationHere, forgetDialog, homeOf, keepDialog, keepFiles, keepWaiting, leaveDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
-import { bringBack, fieldsOf, putAllAside, putAside, writtenIn } from './waiting'
+import { bringBack, fieldsOf, putAllAside, putAside, typedFor, writtenIn } from './waiting'
 
 /** As long as the slowest dialog needs to fade out. */
 const FADE = 300
@@ -171,7 +171,7 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
 
   const Unit = isOpen || isShown ? dialogUnit(name) : null
   if (!Unit) return null
-  if (!isFetched) return isOpen && <Coming />
+  if (!isFetched) return isOpen && <Coming onLeft={(typed) => typedFor.set(opening, (typedFor.get(opening) ?? '') + typed)} />
   // What it waited for may end after it was closed, and opened again for something else.
   const close = () => {
     if (ModalStore.getState()[name]?.opening === opening) closeModal(name)
@@ -191,11 +191,21 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
         <ElsewhereContext value={isElsewhere && <PeerTitle peerKey={home} />}>
           <Suspense fallback={<Coming />}>
             <Unit {...entry} onClose={close} />
+            <TypedBefore opening={opening} />
           </Suspense>
         </ElsewhereContext>
       </DialogContext>
     </FailedDialog>
   )
+}
+
+/** Stands behind a dialog, and gives it what was typed for it before somebody went elsewhere for a moment. */
+function TypedBefore({ opening }: { opening: number }) {
+  useLayoutEffect(() => {
+    typeAhead(typedFor.get(opening) ?? '')
+    typedFor.delete(opening)
+  }, [opening])
+  return null
 }
 
 /** Takes a dialog that cannot be drawn or fetched off the screen; the others stay. */

@@ -149,6 +149,8 @@ export interface Waiting {
   name: ModalKey
   fields: object
   written: Written
+  /** What was typed for it before it was there. */
+  typed?: string | undefined
   /** Its card stands only there; without these, everywhere. */
   at?: readonly string[] | undefined
 }

@@ -14,13 +14,15 @@ export const WaitingStore: Store<readonly Waiting[]> = waiting
 /** What was written in the open dialogs, by their opening: they may be drawn anew, or opened again. */
 export const writtenIn = new Map<number, Written>()
 
+/** What was typed for them before they were there. */
+export const typedFor = new Map<number, string>()
+
 export const fieldsOf = ({ isOpen: _, opening: __, ...fields }: Opening): object => fields
 
 const show = (one: Waiting): void => waiting.change((all) => [...all, one])
 
-/** Something that is ready, or was left half written. `at`: its card stands only there. */
-export const wait = (name: ModalKey, fields: object, written: Written, at?: readonly string[]): void =>
-  show(keepWaiting({ name, fields, written, at }))
+/** For something that is ready, or was left half written. */
+export const wait = (one: Omit<Waiting, 'place'>): void => show(keepWaiting(one))
 
 /** `isExpected`: its person has done nothing else meanwhile, and may write on in it at once. */
 export function bringBack(one: Waiting, isExpected: boolean): void {
@@ -38,16 +40,19 @@ export function goOn(one: Waiting): void {
   waiting.change((all) => all.filter((other) => other !== one))
   openModal(one.name, one.fields as never)
   openWaiting(one)
-  writtenIn.set(ModalStore.getState()[one.name]!.opening, one.written)
+  const { opening } = ModalStore.getState()[one.name]!
+  writtenIn.set(opening, one.written)
+  if (one.typed) typedFor.set(opening, one.typed)
 }
 
 /** Closes an open dialog, which waits then if anything was written in it. */
 export function putAside(name: ModalKey, from?: string): void {
   const entry = ModalStore.getState()[name] as Opening | undefined
   if (!entry?.isOpen) return
-  const written = writtenIn.get(entry.opening)
+  const written: Written = writtenIn.get(entry.opening) ?? new Map()
+  const typed = typedFor.get(entry.opening)
   const fields = fieldsOf(entry)
-  if (written && written.size > 0) wait(name, fields, written, placesOf(fields, from))
+  if (written.size > 0 || typed) wait({ name, fields, written, typed, at: placesOf(fields, from) })
   forgetDialog(name)
   closeModal(name)
 }
