@@ -3,7 +3,7 @@ import { createServer, type Server, type ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
-import { type Browser, type BrowserContextOptions, chromium, firefox, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, firefox, type Locator, type Page } from 'playwright-core'
 import { inject } from 'vitest'
 import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
 import { WAIT } from '../ui/kit/page/hands'
@@ -65,6 +65,20 @@ function beOther() {
   if (location.protocol === 'http:') localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
 }
 
+/** Those whose hands don't rest. */
+const hasty = new WeakSet<Page>()
+
+/** Presses in one place again and again, as people do while a page is busy. */
+export async function pressHastily(page: Page, button: Locator, times = 3) {
+  const { x, y, width, height } = (await button.boundingBox())!
+  hasty.add(page)
+  for (let press = 0; press < times; press++) {
+    await page.mouse.click(x + width / 2, y + height / 2)
+    await rest(150)
+  }
+  hasty.delete(page)
+}
+
 type Press = (progress: unknown, x: number, y: number, options?: unknown) => Promise<void>
 
 /** Notes when rows could first be seen elsewhere; as yet unseen ones have no time. */
@@ -102,9 +116,11 @@ function pressCalmly(page: Page) {
   const calm =
     (press: Press): Press =>
     async (progress, x, y, options) => {
-      if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
-      // A page that is just being left has no rows.
-      await page.evaluate(lookAtRows, WAIT.look + 20).catch(() => {})
+      if (!hasty.has(page)) {
+        if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
+        // A page that is just being left has no rows.
+        await page.evaluate(lookAtRows, WAIT.look + 20).catch(() => {})
+      }
       await press(progress, x, y, options)
       last = { x, y, end: performance.now() }
     }

@@ -65,7 +65,7 @@ test('of two decisions on one request the first stays, only its author reads tha
   await daniel.getByText('Refused').last().waitFor()
   expect(await daniel.getByTestId('form-success').count()).toBe(0)
   await sara.getByTestId('form-success-ok').click()
-  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('info-modal').getByRole('button').click()
   for (const page of [sara, daniel]) {
     await request(page).waitFor()
     expect(await page.getByTestId('form-submissions-search').inputValue()).toBe('Trip')

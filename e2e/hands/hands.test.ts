@@ -4,7 +4,7 @@ import { CreateGroup } from '../../engine/schema/groups'
 import { LoadHistory, SendMessage } from '../../engine/schema/messages'
 import { MapValue, MapValueItem, StringValue } from '../../engine/schema/structs'
 import type { Account } from '../../gateway'
-import { logIn, type Program, startProgram } from '../program'
+import { logIn, type Program, pressHastily, slowDown, startProgram } from '../program'
 
 // What comes by itself while somebody writes: a word for one person must never reach another.
 
@@ -118,9 +118,19 @@ test('a press in the moment in which a half-written dialog comes back meets what
   await sara.getByTestId('attachment-caption').fill('Plan')
   await expect.poll(() => sara.evaluate(() => localStorage.getItem('open-dialogs'))).toContain('kept-file')
   const { x, y } = (await conversation('مریم').boundingBox())!
-  await sara.reload()
-  await sara.locator('.modal-layer').waitFor()
-  await sara.mouse.click(x + 20, y + 20)
+  await sara.reload({ waitUntil: 'commit' })
+  // In the very moment; from out here it would come too late on a busy machine.
+  await sara.evaluate(
+    async ([clientX, clientY]) => {
+      while (!document.querySelector('.modal-layer')) await new Promise(requestAnimationFrame)
+      for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+        const Kind = type.startsWith('pointer') ? PointerEvent : MouseEvent
+        const event = new Kind(type, { bubbles: true, cancelable: true, composed: true, detail: 1, clientX, clientY })
+        document.elementFromPoint(clientX, clientY)!.dispatchEvent(event)
+      }
+    },
+    [x + 20, y + 20] as const,
+  )
   await write(0)
   const told = await messagesWith('مریم')
   for (const message of MESSAGES) expect(told).toContain(message)
@@ -157,7 +167,7 @@ test('a file that is read slowly holds up nobody but its own form, and a press t
   await sara.getByTestId('addTaskToList').first().click()
   await sara.getByTestId('taskModalTitleField').fill('Hang the lamps')
   const pressedAt = Date.now()
-  await sara.getByTestId('saveTaskModal').dblclick()
+  await pressHastily(sara, sara.getByTestId('saveTaskModal'))
   await sara.getByTestId('project-task-Hang the lamps').waitFor()
   expect(Date.now() - pressedAt).toBeLessThan(7000)
   expect(await sara.getByTestId('project-task-Hang the lamps').count()).toBe(1)
@@ -175,9 +185,7 @@ test('a file that is read slowly holds up nobody but its own form, and a press t
   const place = () => sara.getByTestId('exam-place').innerText()
   await readSlowly(2000)
   await pick('first.png')
-  // The driver would wait until the button is free.
-  const { x, y } = (await next.boundingBox())!
-  for (const _ of [1, 2, 3]) await sara.mouse.click(x + 10, y + 10)
+  await pressHastily(sara, next)
   await expect.poll(place).toMatch(/^۲/)
 
   // She has second thoughts about the last one.
@@ -215,4 +223,27 @@ test('a press on a notification shows its conversation; the task that was being 
   await conversation('نمایشگاه پاییز').click()
   await sara.getByTestId('waiting-dialog').getByRole('button').click()
   await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Order the wine')
+  await sara.getByTestId('saveTaskModal').click()
+  await sara.getByTestId('project-task-Order the wine').waitFor()
+})
+
+test('whoever presses again while the page is busy does a thing once', async () => {
+  await slowDown(sara, 6)
+  await field().fill('Just once')
+  await pressHastily(sara, sara.getByTestId('send-button'))
+  await sara.getByTestId('attachment-input').setInputFiles(picture)
+  await sara.getByTestId('attachment-caption').fill('This, too')
+  await pressHastily(sara, sara.getByTestId('attachment-send'), 4)
+  await sara.getByTestId('attachment-modal').waitFor({ state: 'detached' })
+  await conversation('نمایشگاه پاییز').click()
+  await sara.getByTestId('addTaskToList').first().click()
+  await sara.getByTestId('taskModalTitleField').fill('Sweep the stage')
+  await pressHastily(sara, sara.getByTestId('saveTaskModal'), 4)
+  await sara.getByTestId('project-task-Sweep the stage').waitFor()
+  await slowDown(sara, 1)
+  await sara.waitForTimeout(1000)
+  expect(await sara.getByTestId('project-task-Sweep the stage').count()).toBe(1)
+  const sent = await messagesWith('Daniel')
+  expect(sent.match(/Just once|This, too/g)).toEqual(['Just once', 'This, too'])
+  expect(await sara.getByRole('dialog').count()).toBe(0)
 })

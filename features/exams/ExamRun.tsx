@@ -87,7 +87,9 @@ export function ExamRun({ peer, definition, isMember, rid, sheet }: ExamRunProps
       <div
         className="min-h-0 flex-1 overflow-y-auto"
         onSubmitCapture={(event) => {
-          if (!isSecondPress()) return
+          // The page itself sends it, once a file is there that the first press has waited for.
+          const isPressed = (event.nativeEvent as SubmitEvent).submitter !== null
+          if (!isPressed || !isSecondPress()) return
           event.preventDefault()
           event.stopPropagation()
         }}

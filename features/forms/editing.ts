@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { Api } from '../../api'
 import { lasting } from '../../api/lasting'
 import { useUpToDate } from '../../app/history/up-to-date'
-import { ModalStore, openModal } from '../../app/modals'
+import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { createValue, useSelected } from '../../app/state'
 import { readStored, removeStored, writeStored } from '../../app/storage/local'
@@ -45,16 +45,7 @@ export function disableEditMode(gid: number): ListView | undefined {
 /** Opens the list again from which a submission was changed. */
 export function goOnIn(gid: number, list: ListView | undefined): void {
   if (!list) return
-  const isReading = () => ModalStore.getState().info?.isOpen
-  const open = () => openModal('formSubmissions', { gid, ...list })
-  if (isReading()) {
-    // First he reads what was refused.
-    const end = ModalStore.subscribe(() => {
-      if (isReading()) return
-      end()
-      open()
-    })
-  } else open()
+  openModal('formSubmissions', { gid, ...list })
 }
 
 function endEdit(gid: number, peerKey: string, rid: string): void {
