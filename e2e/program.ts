@@ -84,7 +84,7 @@ type Press = (progress: unknown, x: number, y: number, options?: unknown) => Pro
 /** Notes when rows could first be seen elsewhere; as yet unseen ones have no time. */
 function followRows() {
   const page = window as { rowsSeenAt?: number }
-  const lists = '[role=list]:not([data-testid=message-list]), [role=listbox], [data-lane]'
+  const lists = '[role=list], [role=listbox], [data-lane]'
   new MutationObserver((changes) => {
     if (!changes.some(({ target }) => (target as Element).closest?.(lists))) return
     page.rowsSeenAt = Number.POSITIVE_INFINITY
@@ -92,14 +92,20 @@ function followRows() {
   }).observe(document, { childList: true, subtree: true })
 }
 
-/** Somebody looks at them first. Lists that never rest are pressed all the same. */
-const lookAtRows = (long: number) =>
-  new Promise<void>((done) => {
+/**
+ * Somebody looks at the rows first, and follows with his hand what he is about to press. Gives where that is by then. Lists that
+ * never rest are pressed all the same.
+ */
+const lookAtRows = ({ x, y, long }: { x: number; y: number; long: number }) =>
+  new Promise<[x: number, y: number]>((done) => {
+    const aim = document.elementFromPoint(x, y)
+    const before = aim?.getBoundingClientRect()
     const end = performance.now() + 4 * long
     const look = () => {
-      const { rowsSeenAt = 0 } = window as { rowsSeenAt?: number }
-      if (performance.now() > Math.min(rowsSeenAt + long, end)) done()
-      else setTimeout(look, 10)
+      const { rowsSeenAt = Number.NEGATIVE_INFINITY } = window as { rowsSeenAt?: number }
+      if (performance.now() < Math.min(rowsSeenAt + long, end)) return void setTimeout(look, 10)
+      const now = aim?.isConnected ? aim.getBoundingClientRect() : before
+      done(before && now ? [x + now.left - before.left, y + now.top - before.top] : [x, y])
     }
     look()
   })
@@ -115,11 +121,12 @@ function pressCalmly(page: Page) {
   let last = { x: 0, y: 0, end: 0 }
   const calm =
     (press: Press): Press =>
-    async (progress, x, y, options) => {
+    async (progress, left, top, options) => {
+      let [x, y] = [left, top]
       if (!hasty.has(page)) {
-        if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
         // A page that is just being left has no rows.
-        await page.evaluate(lookAtRows, WAIT.look + 20).catch(() => {})
+        ;[x, y] = await page.evaluate(lookAtRows, { x, y, long: WAIT.look + 20 }).catch(() => [left, top] as [number, number])
+        if (Math.hypot(x - last.x, y - last.y) < 20) await rest(Math.max(0, last.end + WAIT.doublePress - performance.now()))
       }
       await press(progress, x, y, options)
       last = { x, y, end: performance.now() }

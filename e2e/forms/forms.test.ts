@@ -30,6 +30,11 @@ async function fillField(type: string, title: string, options?: string) {
 }
 const saveField = () => sara.getByTestId('form-field-editor').getByTestId('submit-button').click()
 const field = (page: Page, title: string) => page.getByTestId('form-filler').getByLabel(title)
+const closeTop = async (page: Page, dialog: string) => {
+  await page.getByTestId(dialog).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByTestId(dialog).waitFor({ state: 'detached' })
+}
 
 test('a form is designed, filled in with a file, read, answered and corrected', async () => {
   await sara.getByTestId('create-group-button').click()
@@ -95,6 +100,7 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await field(sara, 'Which?').fill('Dumplings, steamed')
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success-ok').click()
+  await closeTop(sara, 'form-submissions')
 
   await daniel.getByTestId('dialog-more').click()
   await daniel.getByTestId('form-mySubmissions').click()
@@ -108,10 +114,6 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
 })
 
 test('without a connection a form is free again and goes out once; a choice that is offered no more can be seen', async () => {
-  const closeTop = async (page: Page, dialog: string) => {
-    await page.keyboard.press('Escape')
-    await page.getByTestId(dialog).waitFor({ state: 'detached' })
-  }
   await closeTop(daniel, 'form-submission')
   await closeTop(daniel, 'form-submissions')
   await field(daniel, 'Dish').click()
@@ -152,10 +154,12 @@ async function decide(on: string, answer: string) {
   await sara.getByRole('option', { name: answer, exact: true }).click()
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success-ok').click()
+  await closeTop(sara, 'form-submissions')
 }
 
 test('whoever has sent a request neither changes nor deletes it once it was approved, unless the settings of the form let him', async () => {
   await sara.getByTestId('form-cancelEdit').click()
+  await closeTop(sara, 'form-submissions')
   await openInfo()
   await sara.getByTestId('form-editFormField').click()
   await openField()

@@ -79,6 +79,7 @@ test('a request from last year is approved with all its answers, though the form
   await sara.getByTestId('form-success-ok').click()
   // It says so once the service has it.
   expect(stored()).toEqual({ ...answers, remark: 'Lazy, say no' })
+  await sara.getByTestId('form-submissions').getByTestId('close-modal').click()
 
   await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
   await sara.getByTestId('form-exportCsv').click()

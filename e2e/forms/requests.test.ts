@@ -62,7 +62,7 @@ test('of two decisions on one request the first stays, only its author reads tha
   await sara.getByTestId('form-next').click()
   await sara.getByTestId('form-success').waitFor()
   await daniel.getByTestId('form-next').click()
-  await daniel.getByText('Refused').last().waitFor()
+  await daniel.getByTestId('info-modal').getByText('Refused').waitFor()
   expect(await daniel.getByTestId('form-success').count()).toBe(0)
   await sara.getByTestId('form-success-ok').click()
   await daniel.getByTestId('info-modal').getByRole('button').click()
