@@ -7,6 +7,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { dayChangeLabels } from '../../../app/texts'
+import { MovingRows } from '../../kit/components/MovingRows'
 import { useBreakpoint, useIsTouch } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
@@ -131,6 +132,7 @@ export function MessageList({
           data-testid="message-list"
           className="scrollable h-full overflow-y-auto overflow-x-hidden -outline-offset-2 [overflow-anchor:none]"
         >
+          <MovingRows list={scroll.rows} rows={shown} />
           <div ref={scroll.rows} role="presentation" className="flex min-h-full flex-col justify-end py-2">
             {shown.map((message, index) => (
               <ListRow

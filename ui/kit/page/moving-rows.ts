@@ -17,14 +17,17 @@ const partOf = (target: EventTarget | null): Element | null => (target instanceo
 
 /** What somebody did last, until its effects can be seen. The rows that he moves himself can be pressed at once. */
 let deed: { part: Element | null } | null = null
-/** A search and what is dropped take a moment. */
-const SLOW = ['input', 'drop']
-
 function noteDeed({ type, target }: Event): void {
   const last = { part: partOf(target) }
   deed = last
-  whenSeen(() => deed === last && (deed = null), SLOW.includes(type) ? WAIT.word : 0)
+  // A search and what is dropped take a moment. Messages are written in other fields.
+  const isSlow = type === 'drop' || (type === 'input' && (target as Element).matches('input'))
+  whenSeen(() => deed === last && (deed = null), isSlow ? WAIT.word : 0)
 }
+
+/** Whether a dialog is still coming in, and all that it holds with it. */
+const isComing = (list: Element): boolean =>
+  document.getAnimations?.().some(({ playState, effect }) => playState === 'running' && (effect as KeyframeEffect).target?.contains(list))
 
 /** To be called right before the rows of a list are drawn anew. */
 export function noteRows(list: Element): void {
@@ -32,7 +35,7 @@ export function noteRows(list: Element): void {
   const now = performance.now()
   moves = moves.filter(({ seenAt }) => now - seenAt < WAIT.look)
   // What wasn't drawn yet, nobody has seen.
-  if (moves.some((move) => move.list === list && move.seenAt > now)) return
+  if (moves.some((move) => move.list === list && move.seenAt > now) || isComing(list)) return
   const places = new Map([...list.children].map((row) => [row, row.getBoundingClientRect()]))
   const move: Move = { list, places, seenAt: Number.POSITIVE_INFINITY }
   moves.push(move)
@@ -79,6 +82,7 @@ const PRESS = [
   'mouseup',
   'click',
   'auxclick',
+  'dblclick',
   'contextmenu',
   'dragstart',
 ] as const
@@ -103,7 +107,14 @@ export function followMovingRows(signal: AbortSignal): void {
   for (const name of PRESS) window.addEventListener(name, lead, { capture: true, signal })
   // By keyboard there is no place to be mistaken.
   window.addEventListener('keydown', () => (meant = undefined), { capture: true, signal })
-  for (const name of ['input', 'drop', 'click', 'keydown']) window.addEventListener(name, noteDeed, { capture: true, signal })
+  // A finger that goes on to hold or swipe begins nothing.
+  window.addEventListener('touchstart', (event) => meant !== undefined && event.stopImmediatePropagation(), {
+    capture: true,
+    passive: true,
+    signal,
+  })
+  for (const name of ['input', 'drop', 'click', 'keydown', 'wheel', 'touchmove'])
+    window.addEventListener(name, noteDeed, { capture: true, passive: true, signal })
   const forget = ({ target }: Event) => {
     moves = moves.filter(({ list, seenAt }) => seenAt === Number.POSITIVE_INFINITY || !(target as Node).contains(list))
   }
