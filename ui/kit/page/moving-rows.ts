@@ -87,19 +87,29 @@ const PRESS = [
   'dragstart',
 ] as const
 
+/** Pixels by which a hand moves while it presses. Whoever goes further drags, or marks words. */
+const NEAR = 10
+/** Besides these nothing of a press is kept from the browser: words can be marked. */
+const ACTS = ['click', 'auxclick', 'contextmenu', 'dragstart']
+
 /** A press that comes too soon goes to what was there before, with all that follows from it: opening, holding, menus. */
 export function followMovingRows(signal: AbortSignal): void {
+  let began: MouseEvent
   let meant: Element | null | undefined
   let isLed = false
   const lead = (event: MouseEvent) => {
     // A click without a count was made by a key, or by the page itself.
     if (isLed || (event.type === 'click' && event.detail === 0)) return
-    if (event.type === 'pointerdown') meant = coveredAt(event) ?? meantBy(event)
+    if (event.type === 'pointerdown') {
+      began = event
+      meant = coveredAt(event) ?? meantBy(event)
+    }
     if (meant === undefined) return
+    const isDrag = Math.hypot(event.clientX - began.clientX, event.clientY - began.clientY) > NEAR
+    if (event.type === 'click' && isDrag) return
     event.stopImmediatePropagation()
-    // Otherwise a browser tells of no more than the click.
-    if (event.type !== 'pointerdown') event.preventDefault()
-    if (event.type === 'mousedown') meant?.closest<HTMLElement>('a, button, [tabindex]')?.focus({ preventScroll: true })
+    if (ACTS.includes(event.type)) event.preventDefault()
+    if (event.type === 'click') meant?.closest<HTMLElement>('a, button, input, textarea, [tabindex]')?.focus({ preventScroll: true })
     isLed = true
     if (event.type !== 'dragstart') meant?.dispatchEvent(new (event.constructor as typeof MouseEvent)(event.type, event))
     isLed = false
