@@ -152,7 +152,10 @@ test('a task that the service refuses is told at once, and takes no word meant f
   await sara.keyboard.type(' it to yourself')
   await sara.keyboard.press('Enter')
   await sara.getByTestId('bubble').filter({ hasText: 'Please keep it to yourself' }).waitFor()
-  await sara.getByTestId('waiting-dialog').getByRole('button').click()
+  // She goes there by keyboard.
+  const goOn = sara.getByTestId('waiting-dialog').getByRole('button')
+  while (!(await goOn.evaluate((button) => button === document.activeElement))) await sara.keyboard.press('Tab')
+  await sara.keyboard.press('Enter')
   await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Buy paint')
   await sara.getByTestId('saveTaskModal').click()
   await conversation('نمایشگاه پاییز').click()

@@ -92,6 +92,30 @@ test('letters stand before what is typed in their field right after it came', as
   takers.delete(take)
 })
 
+test('what is typed for a file that is being read stays with it when its writer goes elsewhere, and the rest is for the next', async () => {
+  const below = part<HTMLInputElement>('below')
+  below.value = ''
+  const take = () => below
+  const onLeft = vi.fn()
+  location.hash = '#/im'
+  showPage()
+  part('opener').focus()
+  let read = () => {}
+  expectField(new Promise<void>((resolve) => (read = resolve)), onLeft)
+  type('a', 'b')
+  window.dispatchEvent(new Event('pointerdown'))
+  location.hash = '#/im/u7'
+  expectField()
+  type('c')
+  takers.add(take)
+  const end = showPage()
+  await vi.waitFor(() => expect(below.value).toBe('c'))
+  read()
+  takers.delete(take)
+  end()
+  expect(onLeft).toHaveBeenCalledExactlyOnceWith('ab')
+})
+
 test('what is typed for a conversation that somebody leaves before it is drawn waits there, and reaches no other', async () => {
   const below = part<HTMLInputElement>('below')
   below.value = ''
