@@ -143,14 +143,3 @@ test('a double press on a button marks no word beside it, one on a text does', (
   expect([press('label', 210_000), press('text', 210_100)]).toEqual([true, false])
   expect([press('text', 220_000), press('text', 220_100)]).toEqual([true, true])
 })
-
-test('Enter twice on what leads to the next page presses nothing there, and a question that opens can be answered at once', () => {
-  document.body.innerHTML = '<button id="next"></button><button id="person"></button><div role="dialog"><button id="yes"></button></div>'
-  const press = (id: string, timeStamp: number) => {
-    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: timeStamp })
-    return document.getElementById(id)!.dispatchEvent(event)
-  }
-  expect([press('next', 300_000), press('person', 300_100), press('person', 300_600)]).toEqual([true, false, true])
-  expect([press('next', 310_000), press('yes', 310_100)]).toEqual([true, true])
-})

@@ -17,15 +17,11 @@ const isOpen = (layer: Element): boolean => layer.isConnected && !layer.closest(
 /** Whether what comes now is the second of a double one. Whoever has filled in something since then means it. */
 const isSecond = (first: Event, { timeStamp }: Event) => timeStamp - first.timeStamp < WAIT.doublePress && lastInputAt() < first.timeStamp
 
-/**
- * The button that has opened a dialog gets the keyboard back when Enter closes that, and a second Enter would open the next one. A button that
- * leads on to the next page gives the keyboard to what stands first there. What opens over the page may be answered at once.
- */
+/** The button that has opened a dialog gets the keyboard back when Enter closes that, and a second Enter would open the next one. */
 export function isSecondEnter(event: KeyboardEvent): boolean {
   const last = lastKey()
-  if (event.key !== 'Enter' || last?.event.key !== 'Enter' || !isSecond(last.event, event)) return false
-  const hasClosed = last.layer !== null && !isOpen(last.layer)
-  return hasClosed || (isButton(last.event.target) && event.target !== last.event.target && layerOf(event.target) === last.layer)
+  if (event.key !== 'Enter' || last?.event.key !== 'Enter') return false
+  return last.layer !== null && !isOpen(last.layer) && isSecond(last.event, event)
 }
 
 /** Pixels by which a hand moves between two presses. */
