@@ -55,6 +55,8 @@ function meantBy({ target, timeStamp, clientX, clientY }: MouseEvent): Element |
   const { left, top } = row.getBoundingClientRect()
   if (left === before.left && top === before.top) return undefined
   const [x, y] = [clientX - before.left + left, clientY - before.top + top]
+  const inSight = document.elementFromPoint?.(x, y)
+  if (inSight && row.contains(inSight)) return inSight
   return [...row.querySelectorAll('*')].findLast((inner) => holds(inner.getBoundingClientRect(), x, y)) ?? row
 }
 
