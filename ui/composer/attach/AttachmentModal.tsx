@@ -120,6 +120,7 @@ export default function AttachmentModal({ isOpen, onClose, target, items: picked
         onClose={onClose}
         hasChanges={items.length > 0}
         canClose={canClose}
+        isBusy={isSending}
         width="xs"
         fullScreenBelow="xs"
         title={

@@ -135,6 +135,7 @@ export function ModalFrame({
       return backHandler !== undefined
     },
     hasChanges: () => hasChanges ?? canClose !== undefined,
+    isBusy: () => isBusy === true,
     isKept: () => isKept ?? ((isFirst || isPart) && around?.isKept === true),
   })
   const reading = useReading(() => {

@@ -17,6 +17,8 @@ export interface Layer {
   hasChanges?(): boolean
   /** Whether the changes outlive the page. */
   isKept?(): boolean
+  /** Whether they are being saved. */
+  isBusy?(): boolean
   /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
   isPassing?: boolean
   /** The address over which it was opened. */
@@ -97,6 +99,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'address' | 'around
       back: () => latest.current.back?.() ?? false,
       hasChanges: () => made.unsaved > 0 || (latest.current.hasChanges?.() ?? false),
       isKept: () => latest.current.isKept?.() ?? false,
+      isBusy: () => latest.current.isBusy?.() ?? false,
       isPassing: layer.isPassing ?? false,
       dialog: layer.dialog,
       address: '',
@@ -148,10 +151,15 @@ export function isCovered(below?: Element): boolean {
   return (top !== undefined && !(below && top.dialog?.current?.contains(below))) || hasOpenList()
 }
 
-/** Whether something is written in what is open that no dialog could bring back. */
-export const isUnkept = (): boolean => layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())
+const isUnkept = ({ hasChanges, isKept }: Layer) => hasChanges?.() && !isKept?.()
 
-const hasUnsaved = () => isSavingSettings() || hasUnkeptUploads() || isUnkept()
+/** Whether all that is written in what is open can wait: not what would be lost, nor what is being saved and would be saved once more. */
+export const canWait = (): boolean => !layers.some((layer) => isUnkept(layer) || layer.isBusy?.())
+
+/** Tell whether something would be lost with the page that no layer holds. */
+export const holders = new Set<() => boolean>()
+
+const hasUnsaved = () => isSavingSettings() || hasUnkeptUploads() || layers.some(isUnkept) || [...holders].some((holds) => holds())
 
 /** Before the page goes with something that nobody else has, the browser asks. The window of the desktop program has no such question. */
 export const followLeaving = (signal: AbortSignal): void =>

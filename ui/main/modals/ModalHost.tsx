@@ -10,7 +10,7 @@ import { Coming } from '../../kit/components/Coming'
 import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
 import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { isMissingPart, reloadIfGivenUp } from '../../kit/given-up'
-import { closeUnchangedLayers, followAddress, isUnkept } from '../../kit/hooks/layers'
+import { canWait, closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
 import { expectField, showPage, typeAhead } from '../../kit/page/early-keys'
 import { isWrittenIn, lastDoneAt, lastPress, lastTouchedAt } from '../../kit/page/hands'
 import { enterPage } from '../../kit/page/keyboard'
@@ -56,7 +56,7 @@ function useConversationEnd() {
     const before = last.current
     last.current = key
     // What is half written would cover the next conversation, as after a press on a notification.
-    if (key !== before && !closeUnchangedLayers(location.href) && key && !isUnkept()) putAllAside(before ?? '')
+    if (key !== before && !closeUnchangedLayers(location.href) && key && canWait()) putAllAside(before ?? '')
   }, [key])
   // After every change of the address.
   useEffect(followAddress)

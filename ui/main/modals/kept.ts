@@ -9,6 +9,7 @@ import { openTabs, tabId } from '../../../app/start/tabs'
 import { openDatabase } from '../../../app/storage/database'
 import { readStoredJson, removeStored, writeStored } from '../../../app/storage/local'
 import type { Written } from '../../kit/components/fields/draft'
+import { holders } from '../../kit/hooks/layers'
 
 // What is written in dialogs outlives the page: a reload, a crash, a phone that throws the page away. The next page opens them again.
 
@@ -156,13 +157,14 @@ export interface Waiting {
 }
 
 const newPlace = () => String(Math.random())
-const waiting = new Set<string>()
+/** Whether all is kept that waits, by its place. */
+const waiting = new Map<string, boolean>()
+holders.add(() => [...waiting.values()].includes(false))
 
 /** Keeps what waits, and gives its place. If the page goes before somebody goes on with it, the next one has it. */
 export function keepWaiting(one: Omit<Waiting, 'place'>): Waiting {
   const place = newPlace()
-  const keep = () => keepDialog(one.name, one.fields, one.written, { place }, one.at)
-  waiting.add(place)
+  const keep = () => waiting.set(place, keepDialog(one.name, one.fields, one.written, { place }, one.at))
   keep()
   void keepFiles(one.fields, one.written).then((hasNew) => hasNew && waiting.has(place) && keep())
   return { ...one, place }
