@@ -84,7 +84,8 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       isBare
       titleFormattedMessageId={transaction ? 'modals.transaction.modalTitle.edit' : 'modals.transaction.modalTitle.add'}
       testId="transaction-modal"
-      onSubmit={tab === 'transaction' && canEdit ? submit : undefined}
+      // A form on all tabs: drawn anew, they would lose the keyboard.
+      onSubmit={canEdit ? () => tab === 'transaction' && submit() : undefined}
       foot={
         tab === 'transaction' && canEdit ? (
           <>

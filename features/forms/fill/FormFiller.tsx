@@ -208,7 +208,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     <FormPlaceContext value={place}>
       <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="form-filler">
         <div ref={area} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
-          <div className="mx-auto my-0 w-full max-w-2xl bg-background-backgroundPaper px-5 pt-6 pb-4 tablet:my-5 tablet:rounded-2xl tablet:px-8 tablet:shadow-1">
+          {/* On a phone the button to unread comments hangs over its beginning. */}
+          <div className="mx-auto my-0 w-full max-w-2xl bg-background-backgroundPaper px-5 pt-8 pb-4 tablet:my-5 tablet:rounded-2xl tablet:px-8 tablet:pt-6 tablet:shadow-1">
             {/* Whoever comes back to it later would take it for a form of their own. */}
             {edited && <Sender submission={edited} />}
             {form.general.length > 0 && (

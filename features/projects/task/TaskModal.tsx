@@ -261,7 +261,8 @@ function TaskEditor({
       isBare
       title={task?.title || capital(text(task ? 'modals.task.editTitle' : 'entities.project.addTask'))}
       testId="task-modal"
-      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: () => void submit() })}
+      // A form on all tabs: drawn anew, they would lose the keyboard.
+      {...(!isReadOnly && rights.canEdit && { onSubmit: () => tab === 'details' && void submit() })}
       foot={
         tab === 'details' &&
         !isGone &&

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { Chat } from '../../../app/chat/chat'
 import { useSelected } from '../../../app/state'
-import { isWrittenIn } from '../../kit/page/hands'
+import { isWrittenIn, wasKey } from '../../kit/page/hands'
 
 /** The step of the browser's history at which a message field was drawn last. */
 let drawnAt: unknown = null
@@ -20,7 +20,9 @@ export function useComposerFocus(chat: Chat, field: RefObject<HTMLTextAreaElemen
   useEffect(() => {
     const step = history.state?.key ?? location.hash
     // After a start, and where only the field is new, somebody may be typing elsewhere already; whoever leaves for a conversation is done there.
-    const isBusy = (drawnAt === null || drawnAt === step) && isWrittenIn(document.activeElement)
+    const isWriting = (drawnAt === null || drawnAt === step) && isWrittenIn(document.activeElement)
+    // Arrow keys lead on to the next tab.
+    const isBusy = isWriting || (wasKey() && document.activeElement?.role === 'tab')
     drawnAt = step
     // On a touch screen this would bring up the keyboard before anybody wants to write.
     if (!isTouch && !isBusy && chat.compose.getState().autoFocus) focusAtEnd(field.current)
