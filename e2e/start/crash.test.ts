@@ -42,8 +42,15 @@ async function openBrowser() {
 
 const open = async (page: Page, name: string) => {
   // The last message of others may name it, too.
-  await page.getByRole('option', { name: new RegExp(`^${name}`) }).click()
-  await page.getByTestId('dialog-title').filter({ hasText: name }).waitFor()
+  const row = page.getByRole('option', { name: new RegExp(`^${name}`) })
+  const title = page.getByTestId('dialog-title').filter({ hasText: name })
+  // Right after a login the list still moves, and a quick press means what stood there before.
+  const press = async () => {
+    await row.click()
+    await title.waitFor({ timeout: 3000 }).catch(() => {})
+    return title.count()
+  }
+  await expect.poll(press).toBe(1)
 }
 /** What the page has brought to the disk by itself. */
 const secondCopy = (page: Page) =>
