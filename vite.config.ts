@@ -174,9 +174,12 @@ const fetchedAhead: Plugin = {
         return `<link rel="modulepreload" crossorigin href="${file}">`
       })
       .replace(/<script src="\.\/first-paint\.js"[^>]*><\/script>/, '<!-- first script -->')
+    // Chromium looks for nothing ahead in a page that brings its content policy along: the styles would wait until the first script has come.
+    const styles = page.source.match(/<link rel="stylesheet"[^>]*>/g) ?? []
+    const stylesAhead = styles.join('').replaceAll('"stylesheet"', '"preload" as="style"')
     const first = `src="./${name}" data-program="${program}" data-language="${brand.defaultLanguage}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`
     page.source = page.source
-      .replace('<!-- first script -->', () => `<script ${first}></script>`)
+      .replace('<!-- first script -->', () => `${stylesAhead}<script ${first}></script>`)
       // Once more, for a line that has lost it: one that came costs nothing.
       .replace('</body>', () => `<script defer ${first}></script></body>`)
   },
