@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Vouchers } from '../../engine/schema'
+import { WAIT } from '../../ui/kit/page/hands'
 import { openPair, type Program, startProgram } from '../program'
 
 // An office's money: a book that two people keep, one of them on a phone, and what they pay each other.
@@ -168,7 +169,11 @@ test('somebody asks for money in a conversation, and the other pays it once', as
   answer()
   await sara.getByTestId('voucher-create').click()
 
-  await row(daniel, 'سارا احمدی').click()
+  // The row moves up when it comes, and a press in that moment is for the one that was there. This page came from the payment: nobody rests there.
+  const saras = row(daniel, 'سارا احمدی').filter({ hasText: 'ناهار' })
+  await saras.waitFor()
+  await daniel.waitForTimeout(2 * WAIT.look)
+  await saras.click()
   await daniel.getByTestId('voucher').click()
   const made = program.gateway.account('0912 111 1111').call(Vouchers({ offset: 0n, limit: 10n }))
   expect(made.vouchers.map(({ name }) => name)).toEqual(['ناهار'])
