@@ -690,6 +690,13 @@ describe('single fields', () => {
     const rid = add('m', peer, 'profile_info', {})
     expect(isDone(() => edit('m', peer, rid, 'lesson', { title: 'Pay here' }))).toBe(false)
   })
+
+  test.each(['m', 'A'])('a shared task does not turn into an expense of its author by another hand: %s', (who) => {
+    const peer = make('WORKGROUP')
+    const rid = add('o', peer, 'task', { _title: 'Paint' })
+    expect(isDone(() => edit(who, peer, rid, 'transaction', { amount: '900' }))).toBe(false)
+    expect(dataOf(peer, rid)).toMatchObject({ _title: 'Paint' })
+  })
 })
 
 /** A word that somebody mustn't read. Each test has its own: the list of conversations shows all groups. */

@@ -476,9 +476,9 @@ export function admitChange(service: Service, place: Place, row: MessageRow, aft
   if (!mayChange(service, place, row)) refuse('NO_PERMISSION')
   const { asked, rights, before } = askedOn(service, place, row)
   const kindOf = (content: MessageContentUnion) => (content.$ === 'JsonMessage' ? (itemIn(content).dataType ?? '') : content.$)
-  // Nobody makes a lesson out of a greeting.
+  // Nobody makes a lesson out of a greeting, nor hours of work in another's name out of a shared task.
   if (kindOf(before) !== kindOf(after)) {
-    if (!mayRemove(service, place, row)) refuse('NO_PERMISSION')
+    if (!author(asked) || !mayRemove(service, place, row)) refuse('NO_PERMISSION')
     return admitNew(service, place, after, row.parent === null ? undefined : BigInt(row.parent))
   }
   if (before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return after
