@@ -9,7 +9,7 @@ const USUAL: readonly TextFilterName[] = ['emoji', 'grouped_numbers']
 export function EmojiText({ text, filters = USUAL }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
   // Callers write their list of filters in place; its names tell whether it changed.
   const names = filters.join(' ')
-  return useMemo(() => applyTextFilters(beginning(text ?? '').replace(OVERRIDES, ''), names.split(' ')), [text, names])
+  return useMemo(() => applyTextFilters(beginning(text ?? '').replace(UNFAIR, ''), names.split(' ')), [text, names])
 }
 
 const WRITTEN: readonly TextFilterName[] = ['simple_markdown', ...USUAL]
@@ -17,8 +17,8 @@ const WRITTEN: readonly TextFilterName[] = ['simple_markdown', ...USUAL]
 /** What somebody wrote, in a line that shows its marks and has nothing to press. */
 export const WrittenLine = ({ text }: { text: string }) => <EmojiText text={text} filters={WRITTEN} />
 
-/** These turn letters around: "photo…gpj.exe" would read as "photoexe.jpg". */
-const OVERRIDES = /[\u202d\u202e]/g
+/** These turn letters around: "photo…gpj.exe" would read as "photoexe.jpg". And a pile of accents on one letter covers the lines above it. */
+const UNFAIR = /[\u202d\u202e]|(?<=\p{M}{6})\p{M}+/gu
 
 const beginning = (text: string) => (text.length > LONGEST_SHOWN_TEXT ? `${text.slice(0, LONGEST_SHOWN_TEXT)}…` : text)
 

@@ -63,6 +63,11 @@ test.each([
   expect(nativeToUnified(native)).toBe(name)
 })
 
+test('a letter keeps its accents, but not a pile of them that covers the lines above', () => {
+  const { container } = render(<EmojiText text={`Vie\u0302\u0323t, e${'\u0301'.repeat(3000)}`} />)
+  expect(container.textContent).toBe(`Vie\u0302\u0323t, e${'\u0301'.repeat(6)}`)
+})
+
 test('an endless text begins, and goes on when its reader asks', () => {
   const words = Array.from({ length: 9000 }, (_, index) => `w${index}`)
   const { container, getByText, queryByText } = show(<LongText text={words.join(' ')} />, { 'text.showMore': 'more' })
