@@ -197,7 +197,7 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
       'task',
       {
         ...{ _title: 'new', _list_id: '9', _status: 'LATER', _weight: '1e999', member_user_ids: [3, 3, 'x', -1] },
-        ...{ _sort_key: 'first', _start_date: 'soon', _due_date: 1e300, _supervision_date: 12, _related_task_id: 0 },
+        ...{ _sort_key: 'first', _start_date: 'soon', _due_date: 1e300, _supervision_date: 12, _related_task_id: '1e308' },
       },
       { kind: 'messagechange' },
     ),

@@ -1,3 +1,4 @@
+import { parseLong } from '../../api/exact-json'
 import { flag, list, long, number, numberOrNull, people, text, textOrNull, timeOrNull } from '../../api/read'
 import { answer, asText, type Data, type Field, ids, latest, lines, members, orNone, rows } from '../../app/features/fields'
 import type { ItemRules } from '../../app/features/judge'
@@ -77,7 +78,12 @@ const percent: ValueType<number | null, number> = {
   show: (value) => percentText(value ?? 0),
 }
 const choice: ValueType<number | null, number | null> = { read: numberOrNull, edit: (value) => value ?? null, save: same }
-const id: ValueType<string | null, string | null> = { read: (stored) => long(stored) || null, edit: (value) => value ?? null, save: same }
+/** What names nothing is none: nobody could take such a predecessor away, or find out that it is gone. */
+const id: ValueType<string | null, string | null> = {
+  read: (stored) => (parseLong(long(stored)) === null ? null : text(stored)),
+  edit: (value) => value ?? null,
+  save: same,
+}
 /** The list in which a task stands. */
 const lane = { ...id, ...byLast }
 /** A place among others; what is dropped beside it gets a number of its own. */
