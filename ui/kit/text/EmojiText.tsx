@@ -18,7 +18,7 @@ const WRITTEN: readonly TextFilterName[] = ['simple_markdown', ...USUAL]
 export const WrittenLine = ({ text }: { text: string }) => <EmojiText text={text} filters={WRITTEN} />
 
 /** These turn letters around: "photo…gpj.exe" would read as "photoexe.jpg". And a pile of accents on one letter covers the lines above it. */
-const UNFAIR = /[\u202d\u202e]|(?<=\p{M}{6})\p{M}+/gu
+const UNFAIR = /[\u202d\u202e]|(?<=\p{M}{4})\p{M}+/gu
 
 const beginning = (text: string) => (text.length > LONGEST_SHOWN_TEXT ? `${text.slice(0, LONGEST_SHOWN_TEXT)}…` : text)
 

@@ -65,7 +65,7 @@ test.each([
 
 test('a letter keeps its accents, but not a pile of them that covers the lines above', () => {
   const { container } = render(<EmojiText text={`Vie\u0302\u0323t, e${'\u0301'.repeat(3000)}`} />)
-  expect(container.textContent).toBe(`Vie\u0302\u0323t, e${'\u0301'.repeat(6)}`)
+  expect(container.textContent).toBe(`Vie\u0302\u0323t, e${'\u0301'.repeat(4)}`)
 })
 
 test('an endless text begins, and goes on when its reader asks', () => {
