@@ -51,7 +51,11 @@ export function ModalHeader({
         <Heading slot="title" className="typography-body1 min-w-0 flex-1 font-bold text-typo-primary">
           <span
             dir={typeof title === 'string' ? 'auto' : undefined}
-            className={cx('page-side block', typeof title === 'string' ? cutOff(title) : 'truncate')}
+            // The program's own words are read to their end; what others have written has one line.
+            className={cx(
+              'page-side block',
+              titleFormattedMessageId ? 'text-balance' : typeof title === 'string' ? cutOff(title) : 'truncate',
+            )}
           >
             {titleFormattedMessageId ? capital(intl.formatMessage({ id: titleFormattedMessageId })) : shortened(title)}
           </span>
