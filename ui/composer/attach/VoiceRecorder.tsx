@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell, untell } from '../../../app/notices'
+import { tell } from '../../../app/notices'
 import { IconButton } from '../../kit/components/IconButton'
 import { Spinner } from '../../kit/components/Spinner'
 import { VoiceIcon } from '../../kit/icons'
@@ -14,6 +14,9 @@ interface Hold {
   /** Removes the listeners that would end it. */
   forget: () => void
 }
+
+/** Milliseconds. */
+const HINT_LASTS = 4000
 
 const ENDS = ['pointerup', 'pointercancel', 'keyup', 'blur'] as const
 
@@ -35,6 +38,8 @@ export function VoiceRecorder({
   const intl = useIntl()
   const [isAvailable, setAvailable] = useState(canRecord)
   const [isPacking, setPacking] = useState(false)
+  /** How it works stands beside the button: whoever taps it looks there. */
+  const [hasHint, setHint] = useState(false)
   const hold = useRef<Hold>(undefined)
   const shownAt = useRef(0)
 
@@ -51,6 +56,12 @@ export function VoiceRecorder({
       hold.current = undefined
     }
   }, [])
+
+  useEffect(() => {
+    if (!hasHint) return
+    const timer = setTimeout(setHint, HINT_LASTS, false)
+    return () => clearTimeout(timer)
+  }, [hasHint])
 
   const start = async () => {
     if (hold.current || isPacking || !isAvailable) return
@@ -70,8 +81,7 @@ export function VoiceRecorder({
       const recording = await startRecording()
       if (hold.current !== mine) return recording.cancel()
       mine.recording = recording
-      // Whoever holds it has understood, and will hear it in a moment below that notice.
-      untell('voice.hold')
+      setHint(false)
       const startedAt = performance.now()
       onSeconds(0)
       timer = setInterval(() => onSeconds(Math.floor((performance.now() - startedAt) / 1000)), 250)
@@ -87,14 +97,14 @@ export function VoiceRecorder({
     forget()
     hold.current = undefined
     // Pressed only for a moment, or to allow the microphone: say how it works.
-    if (!recording) return tell('voice.hold')
+    if (!recording) return setHint(true)
     onSeconds(null)
     setPacking(true)
     const packing = recording.finish()
     onFinish(packing)
     const voice = await packing
     setPacking(false)
-    if (!voice) tell('voice.hold')
+    if (!voice) setHint(true)
   }
   const latest = useRef(finish)
   latest.current = finish
@@ -102,7 +112,7 @@ export function VoiceRecorder({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears what the button in it hears
     <span
-      className="flex touch-none"
+      className="relative flex touch-none"
       onPointerDownCapture={({ button }) => button === 0 && void start()}
       onKeyDownCapture={({ key, repeat }) => !repeat && (key === ' ' || key === 'Enter') && void start()}
       onContextMenu={(event) => {
@@ -122,6 +132,13 @@ export function VoiceRecorder({
       >
         {isPacking ? <Spinner className="size-5" /> : <VoiceIcon />}
       </IconButton>
+      <span role="status" data-testid="voice-hint" className="pointer-events-none absolute end-0 bottom-full z-10 mb-2">
+        {hasHint && (
+          <span className="block whitespace-nowrap rounded-lg bg-[#24333f] px-3 py-2 text-white text-xs shadow-4">
+            {intl.formatMessage({ id: 'voice.hold' })}
+          </span>
+        )}
+      </span>
     </span>
   )
 }

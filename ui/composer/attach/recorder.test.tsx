@@ -56,7 +56,7 @@ test('a release before the microphone is there leaves it closed', async () => {
   await act(async () => isReady(recording))
   expect(recording.cancel).toHaveBeenCalledOnce()
   expect(onFinish).not.toHaveBeenCalled()
-  expect(told()).toEqual(['voice.hold'])
+  expect(screen.getByTestId('voice-hint').textContent).toBe(getMessages()['voice.hold'])
 })
 
 test('what was said until the conversation closed is kept', async () => {
@@ -85,5 +85,5 @@ test('the second press on "Send" meets the microphone in its place, and records 
     fireEvent.pointerDown(button, { button: 0 })
     fireEvent.pointerUp(window)
   }
-  expect(told()).toEqual([])
+  expect(screen.getByTestId('voice-hint').textContent).toBe('')
 })
