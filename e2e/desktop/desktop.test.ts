@@ -12,6 +12,7 @@ import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Account, type Gateway, startGateway } from '../../gateway'
+import { WAIT } from '../../ui/kit/page/hands'
 import { PATIENCE } from '../program'
 
 // The program as `npm run desktop` runs it, without a screen: a real window, a panel with its tray, and the console's updates.
@@ -106,6 +107,9 @@ test('a file that was sent from here opens where it lies, without a download', a
   await page.getByTestId('attachment-send').click()
   const file = page.getByTestId('file').filter({ hasText: 'minutes.txt' })
   await expect.poll(() => file.getAttribute('data-state')).toBe('DOWNLOADED')
+  await expect.poll(() => file.isEnabled()).toBe(true)
+  // It has just come in, and a press in that moment is for what was there before. Nobody rests on this page by himself.
+  await page.waitForTimeout(2 * WAIT.look)
   await file.click()
   await expect.poll(() => existsSync(inHome('opened')) && readFileSync(inHome('opened'), 'utf8')).toContain(inHome('minutes.txt'))
   rmSync(inHome('opened'))
