@@ -27,7 +27,7 @@ self.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || request.headers.has('range')) return
   const address = request.url.replace(/[?#].*/, '')
   if (request.mode === 'navigate' && [START, `${START}index.html`].includes(address)) event.respondWith(openStart(event))
-  else if (address.startsWith(START) && PART.test(address.slice(START.length))) event.respondWith(openPart(request).then(forPage))
+  else if (address.startsWith(START) && PART.test(address.slice(START.length))) event.respondWith(openPart(request))
 })
 
 self.addEventListener('notificationclick', (event) => {
@@ -117,12 +117,6 @@ async function openPart(request) {
   // Servers name the header "Origin" as one that matters, which differs between a script and who fetched it in advance.
   return (await caches.match(request, { ignoreVary: true })) ?? fetchPart(request)
 }
-
-/**
- * Chromium writes compiled code beside each kept script that a page is given, and deletes the script where the disk is full: the program
- * would start only once more without a network. Beside a copy it writes nothing, and pages start as quickly.
- */
-const forPage = (part) => ('userAgentData' in navigator ? new Response(part.body, part) : part) // only Chromium has that
 
 /** No part is a page: a server may answer with its start page for what it doesn't have, and a proxy with a login. */
 const isPart = ({ ok, type, redirected, headers }) =>
