@@ -1,3 +1,4 @@
+import { asRead } from '../../api/direction'
 import { createValue, type Store } from '../state'
 import { answered, commaText, decimalText, formatText, numberText } from '../texts'
 import { Refusal } from './judge'
@@ -98,7 +99,7 @@ export function sheetWords(questions: readonly AttemptQuestion[], to: readonly A
       const say = <Name extends keyof AttemptAnswer>(name: Name, read: (value: NonNullable<AttemptAnswer[Name]>) => string, part = '') => {
         const value = answer[name] ?? ''
         // "Why?" stays in one piece in a line that is written from right to left.
-        const question = part ? commaText([`\u2068${title}\u2069`, formatText(`modals.examCorrection.${part}`)]) : title
+        const question = part ? commaText([`\u2068${asRead(title)}\u2069`, formatText(`modals.examCorrection.${part}`)]) : title
         return value === (before?.[name] ?? '')
           ? []
           : answered(question, value === '' ? '' : read(value as NonNullable<AttemptAnswer[Name]>))

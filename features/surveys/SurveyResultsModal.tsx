@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { asRead } from '../../api/direction'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
@@ -57,7 +58,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
               <span className="flex max-w-40 gap-1">
                 {localizeDigits(index + 1)}.
                 <span dir="auto" className={cutOff(question.title)}>
-                  {question.title}
+                  {asRead(question.title)}
                 </span>
               </span>
             ),
@@ -81,7 +82,7 @@ function ResultView({ question, sheets: all }: { question: Question; sheets: rea
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>
         <h3 className="font-medium text-base text-typo-primary leading-7">
-          <bdi>{question.title}</bdi>
+          <bdi>{asRead(question.title)}</bdi>
         </h3>
         <p className="text-sm text-typo-secondary">
           {capital(intl.formatMessage({ id: 'survey.common.answers' }))}: {localizeDigits(count)}
@@ -105,7 +106,7 @@ function ResultView({ question, sheets: all }: { question: Question; sheets: rea
                     ) : question.q_type === QuestionType.POINT ? (
                       localizeDigits(bar.label)
                     ) : (
-                      bar.label || '-'
+                      asRead(bar.label) || '-'
                     )}
                   </bdi>
                   {question.q_type === QuestionType.POINT && <StarFilledIcon color="#f5ba14" className="w-4" />}

@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
+import { asRead } from '../../api/direction'
 import { useOnline, whileOnline } from '../../app/account/online'
 import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import type { Attempt } from '../../app/features/attempt'
@@ -190,11 +191,11 @@ function Home({
       <ChartIcon color="primary" className="w-16" />
       <div className="text-center">
         <h2 dir="auto" className="font-bold text-lg text-typo-primary">
-          {title}
+          {asRead(title)}
         </h2>
         {about && (
           <p dir="auto" className="mt-1 text-balance text-sm text-typo-secondary leading-6">
-            {about}
+            {asRead(about)}
           </p>
         )}
       </div>

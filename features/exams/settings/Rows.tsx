@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { Button } from '../../../ui/kit/components/Button'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
@@ -32,7 +33,7 @@ export function Rows({
         {rows.map(({ id, title, kind }) => (
           <li key={id} className="flex items-center gap-1 py-2" data-testid="exam-settings-row">
             <span className="flex min-w-0 flex-1 flex-col">
-              <bdi className="max-w-full self-start truncate text-sm text-typo-primary leading-6">{title || '—'}</bdi>
+              <bdi className="max-w-full self-start truncate text-sm text-typo-primary leading-6">{asRead(title) || '—'}</bdi>
               <span className="text-typo-secondary text-xs leading-5">{kind}</span>
             </span>
             <IconButton

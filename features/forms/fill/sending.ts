@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { type Json, writeJson } from '../../../api/exact-json'
 import { answersForAdmins } from '../../../api/form-answers'
 import { formRules } from '../../../api/group-rules'
@@ -93,7 +94,7 @@ async function sendFiles(place: Parameters<typeof sendHeldFiles>[0], elements: r
 }
 
 /** An answer may run the other way than what stands around it. */
-const apart = (answer: string): string => `\u2068${answer}\u2069`
+const apart = (answer: string): string => `\u2068${asRead(answer)}\u2069`
 
 /** Whoever has given the answers reads what somebody else has made of them. */
 function tellSender({ peer, elements, edited }: FilledForm, to: readonly Cell[], from: readonly Cell[]): void {

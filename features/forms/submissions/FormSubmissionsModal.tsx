@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { removeItems } from '../../../app/features/items'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { countComments } from '../../../app/messages/threads'
@@ -245,7 +246,7 @@ const Summary = ({ elements, submission }: { elements: readonly FormElement[]; s
   elements.map((element) => (
     <span key={element.tag} className="flex w-full min-w-0 items-center gap-1.5 text-xs" style={{ height: lineOf(element) }}>
       <span dir="auto" className="max-w-1/2 shrink-0 truncate text-typo-secondary">
-        {beforeAnswer(element.title)}
+        {asRead(beforeAnswer(element.title))}
       </span>
       {/* One line, also of an answer that has several. */}
       <span className="max-h-full min-w-0 truncate text-typo-primary [&_bdi]:whitespace-nowrap">

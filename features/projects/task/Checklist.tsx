@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isRtlText } from '../../../api/direction'
 import { cx } from '../../../ui/kit/components/cx'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
@@ -105,7 +106,7 @@ export function Checklist({
                   onPaste={pastedLines((titles) => split(index, titles))}
                   onBlur={() => !title.trim() && remove(index)}
                   disabled={disabled}
-                  dir="auto"
+                  dir={isRtlText(title) ? 'rtl' : 'ltr'}
                   aria-label={title}
                   className={cx(INPUT, checked && 'line-through', checked && !disabled && 'text-typo-secondary')}
                 />
@@ -148,7 +149,7 @@ export function Checklist({
               readOnly={disabled}
               placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
               aria-label={frame.name}
-              dir={typed ? 'auto' : undefined}
+              dir={typed ? (isRtlText(typed) ? 'rtl' : 'ltr') : undefined}
               data-testid="checkListTitle"
               className={INPUT}
             />

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { deletionOf } from '../../../app/features/attempts'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
@@ -55,7 +56,7 @@ export function QuestionsEditor({
           <li key={question.id} className="flex min-h-14 items-center gap-1 rounded-lg px-2 hover:bg-background-backgroundLight">
             <span className="flex min-w-0 flex-1 flex-col">
               <span dir="auto" className={cx(cutOff(question.title), 'page-side text-sm text-typo-primary')}>
-                {question.title}
+                {asRead(question.title)}
                 {question.isRequired && <span className="ms-1 text-error">*</span>}
               </span>
               <span className="text-typo-secondary text-xs">{text(`survey.type${question.q_type}`)}</span>

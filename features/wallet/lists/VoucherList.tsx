@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucherItem, type JsWalletAccount } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { openModal } from '../../../app/modals'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
@@ -85,12 +86,12 @@ function VoucherCard({ reference, name, description, statusType, createDate }: J
           statusType !== 'ACTIVE' && 'bg-background-backgroundDark',
         )}
       >
-        <bdi className="w-full truncate font-medium text-sm text-typo-primary">{name}</bdi>
+        <bdi className="w-full truncate font-medium text-sm text-typo-primary">{asRead(name)}</bdi>
         <span>
           {capital(intl.formatMessage({ id: `${TEXTS}.voucher.voucherNumber` }))}: {localizeDigits(reference)}
         </span>
         <span>{formatDateByLocale(Number(createDate), 'HH:mm  D/MM/YYYY', 'HH:mm  jYYYY/jMM/jD')}</span>
-        <bdi className="w-full truncate">{description}</bdi>
+        <bdi className="w-full truncate">{asRead(description)}</bdi>
       </button>
     </div>
   )

@@ -1,5 +1,6 @@
 import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { capital, localizeDigits } from '../../../app/texts'
 import { MessageText } from '../../conversation/text/MessageText'
 import { lazyUnit } from '../../kit/lazy-unit'
@@ -70,7 +71,7 @@ function Answer({ element, value, number }: { element: FormElement; value: strin
   return (
     <div className="flex flex-col gap-1" data-testid={`answer-${element.tag}`}>
       <div className="text-typo-secondary text-xs leading-5">
-        <bdi>{title}</bdi>
+        <bdi>{asRead(title)}</bdi>
       </div>
       <div className="select-text text-sm text-typo-primary leading-6">
         {type === T.TABLE ? (

@@ -1,4 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
+import { asRead } from '../../../api/direction'
 import { readableText } from '../theme/color'
 import { cx } from './cx'
 
@@ -22,7 +23,7 @@ export function ChipLabel({ text, backgroundColor, textColor, className, style, 
       style={{ backgroundColor, color: textColor ?? (backgroundColor && readable(backgroundColor)), ...style }}
     >
       <span dir="auto" className="truncate">
-        {text}
+        {asRead(text)}
       </span>
     </span>
   )

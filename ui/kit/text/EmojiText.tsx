@@ -1,4 +1,5 @@
 import { type CSSProperties, useMemo } from 'react'
+import { asRead } from '../../../api/direction'
 import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { Typography, type TypographyProps } from '../components/Typography'
 import { applyTextFilters, type TextFilterName } from './filters'
@@ -9,7 +10,7 @@ const USUAL: readonly TextFilterName[] = ['emoji', 'grouped_numbers']
 export function EmojiText({ text, filters = USUAL }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
   // Callers write their list of filters in place; its names tell whether it changed.
   const names = filters.join(' ')
-  return useMemo(() => applyTextFilters(beginning(text ?? '').replace(UNFAIR, ''), names.split(' ')), [text, names])
+  return useMemo(() => applyTextFilters(asRead(beginning(text ?? '').replace(UNFAIR, '')), names.split(' ')), [text, names])
 }
 
 const WRITTEN: readonly TextFilterName[] = ['simple_markdown', ...USUAL]

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react'
+import { asRead } from '../../../api/direction'
 import { LONGEST_SHOWN_TEXT } from '../../../api/limits'
 import { textParts } from '../../../app/chat/text-parts'
 import { ShowMore } from '../components/LongList'
@@ -27,7 +28,7 @@ function endOf(text: string, room: number): number {
  * A text of others, however long. Only the beginning of an endless one is drawn until the reader asks for more. `children` draws a
  * piece of it; without them it stands there as it came.
  */
-export function LongText({ text, children = (part) => part }: { text: string; children?: (part: string) => ReactNode }) {
+export function LongText({ text, children = asRead }: { text: string; children?: (part: string) => ReactNode }) {
   const [shown, setShown] = useState(LONGEST_SHOWN_TEXT)
   const isLong = useMemo(() => endOf(text, LONGEST_SHOWN_TEXT) < text.length, [text])
   const end = isLong ? endOf(text, shown) : text.length

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { hasLinesApart, isRtlText } from './direction'
+import { asRead, isRtlText } from '../../../api/direction'
+import { hasLinesApart } from './direction'
 
 test.each([
   ['سلام dear', true],
@@ -20,7 +21,10 @@ test.each([
   ['```\nif (a) b()\n```', false],
   ['', false],
   ['🎉🎉', false],
-])('%j: right to left is %s', (text, expected) => expect(isRtlText(text)).toBe(expected))
+])('%j: right to left is %s, also where its first letter decides', (text, expected) => {
+  expect(isRtlText(text)).toBe(expected)
+  expect(/^[^\p{L}\u200f]*[\p{Script=Arabic}\u200f]/u.test(asRead(text))).toBe(expected)
+})
 
 test.each([
   ['در باز است.\nThe door is open.', true],

@@ -1,4 +1,5 @@
 import type { MouseEvent, ReactNode } from 'react'
+import { asRead } from '../../../../api/direction'
 import { percentText } from '../../../../app/texts'
 import { daysBetween } from '../../days'
 import { type Language, nameTime } from './scale'
@@ -39,8 +40,8 @@ export const describeDates = ({ start, end }: Span, language: Language = null, e
 }
 
 export const defaultPopup: PopupContent = ({ task, language, set_title, set_subtitle, set_details }) => {
-  set_title(task.name)
-  set_subtitle(task.description)
+  set_title(asRead(task.name))
+  set_subtitle(asRead(task.description ?? ''))
   const dates = describeDates({ start: task._start.getTime(), end: task._end.getTime() }, language, task.ignored_duration)
   const progress = Math.min(100, Math.max(0, task.progress))
   set_details(

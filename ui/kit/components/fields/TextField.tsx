@@ -1,4 +1,5 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { isRtlText } from '../../../../api/direction'
 import { withoutHeaps } from '../../../../api/limits'
 import { latinDigits } from '../../../../app/texts'
 import { useGrowth } from '../../hooks/growth'
@@ -98,9 +99,9 @@ export function TextField({
     // The keyboard of a phone would begin a name or address with a capital, and make words of it.
     ...(isLatin && { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false }),
     // An empty field follows the page, as its placeholder does.
-    dir: isLatin ? 'ltr' : props.value ? 'auto' : undefined,
+    dir: isLatin ? 'ltr' : props.value ? (isRtlText(props.value) ? 'rtl' : 'ltr') : undefined,
   } as const
-  const layout = lines > 1 && shared.dir === 'auto' ? layoutOf(props.value) : null
+  const layout = lines > 1 && !isLatin && props.value ? layoutOf(props.value) : null
   return (
     <FieldFrame {...frame}>
       <div className={box(isInvalid)} dir={isLatin && prefix ? 'ltr' : undefined}>
@@ -109,8 +110,6 @@ export function TextField({
           <textarea
             {...shared}
             rows={lines}
-            // Chromium takes many seconds for "auto" with a hundred thousand lines.
-            dir={layout?.dir ?? shared.dir}
             className={cx(
               'field-sizing-content max-h-60 min-w-0 flex-1 resize-none bg-transparent px-3 py-2.5 leading-6 outline-none',
               layout?.className,

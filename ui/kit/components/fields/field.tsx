@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react'
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../../api/direction'
 import { capital, isRtl, latinDigits } from '../../../../app/texts'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -163,7 +164,7 @@ export function FieldFrame({
     <div className={cx('flex min-w-0 flex-col break-words', disabled && '[&>:not(:last-child)]:opacity-70', className)}>
       {name && (
         <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
-          <bdi>{capital(name)}</bdi>
+          <bdi>{asRead(capital(name))}</bdi>
           {required && (
             <span aria-hidden="true" className="ms-1 text-error">
               *

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
+import { asRead } from '../../../../api/direction'
 import { capital } from '../../../../app/texts'
 import { textScale } from '../../hooks/layout'
 import { CheckIcon } from '../../icons'
@@ -64,7 +65,7 @@ export function OptionList<Id extends OptionId>({
         >
           {option.picture}
           <span className="flex min-w-0 flex-1 flex-col">
-            <bdi className="truncate text-typo-primary group-data-selected:font-medium">{option.label}</bdi>
+            <bdi className="truncate text-typo-primary group-data-selected:font-medium">{asRead(option.label)}</bdi>
             {option.description && <span className="truncate text-typo-secondary text-xs">{option.description}</span>}
           </span>
           <CheckIcon color="primary" className="invisible w-5 group-data-selected:visible" />
