@@ -48,6 +48,9 @@ const SPELT_TWICE: Readonly<Record<string, string>> = {
 }
 const SPELT = new RegExp(Object.keys(SPELT_TWICE).join('|'), 'g')
 
+/** "خانه‌ی ما" is "خانهٔ ما". */
+const ITS = /(?<=ه) ی(?= |$)/g
+
 /** The letters and digits of a text that `searchText` has made, without what may stand between them. */
 export const lettersOf = (simple: string): string => simple.replace(BETWEEN, '').replace(SPELT, (word) => SPELT_TWICE[word]!)
 
@@ -74,7 +77,7 @@ export function searchFor(typed: string): (text: string) => boolean {
 
 /** The same for texts that were stored as `searchText` makes them. */
 export function searchStored(typed: string): (simple: string) => boolean {
-  const phrase = searchText(typed).trim()
+  const phrase = searchText(typed).trim().replace(ITS, '')
   const words = phrase.split(' ')
   const parts = words.map(lettersOf).filter(Boolean)
   const joined = [parts.join('')]

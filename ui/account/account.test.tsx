@@ -161,6 +161,14 @@ test('a late answer does not stand under another number, and a contact is not ad
   await screen.findByText('/im/u3')
   expect(api.addContact).not.toHaveBeenCalled()
   expect(ModalStore.getState().contacts?.isOpen).toBe(false)
+
+  // A short number may go on, until Enter says that it is whole.
+  api.findUsers.mockResolvedValue([])
+  type('add-contact-phone', '22334455')
+  await waitFor(() => expect(api.findUsers).toHaveBeenCalledWith('22334455'))
+  expect(screen.queryByText(/Nobody/)).toBeNull()
+  enter()
+  await screen.findByText(/Nobody/)
 })
 
 test('Escape still closes a dialog whose focused row is gone', async () => {

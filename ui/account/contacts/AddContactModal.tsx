@@ -15,7 +15,7 @@ import type { DialogProps } from '../../main/modals/dialog'
 import { PERSON_ROW, PersonRow } from './PersonRow'
 
 const SEARCH_AFTER = 300
-/** Fewer digits are no number yet. */
+/** Fewer digits may be no number yet, unless somebody presses Enter behind them: some countries have shorter ones. */
 const WHOLE = 10
 
 type Found = { phone: string; users?: readonly JsUser[]; hasFailed?: boolean }
@@ -88,7 +88,8 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
           setPhone(typed)
           setAwaited(false)
         }}
-        maxLength={15}
+        // "0049 (0)151 76543210" has sixteen digits.
+        maxLength={18}
         autoFocus
         // Numbers of others would stay in the browser after signing out.
         autoComplete="off"
@@ -107,7 +108,7 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
             />
           </div>
         ))}
-        {found && !isSearching && users.length === 0 && (found.hasFailed || phone.length >= WHOLE) && (
+        {found && !isSearching && users.length === 0 && (found.hasFailed || isAwaited || phone.length >= WHOLE) && (
           <EmptyScreen text={intl.formatMessage({ id: found.hasFailed ? 'menu.errors.UNKNOWN_ERROR' : 'modals.addContact.nobody' })} />
         )}
       </div>
