@@ -9,7 +9,7 @@ import { endPage } from '../messages/pages'
 import { groupPeer, userPeer } from '../peers/peer'
 import { ToldStore } from '../refusals'
 import { loadTexts } from '../texts'
-import { deleteMessage } from './chat'
+import { deleteMessage, forwardMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
 import { emptyList, getDisplayState, isNewest, mayMarkRead, reduceMessages, unreadAfter, unreadAmong } from './message-list'
@@ -584,4 +584,18 @@ test('a list that still asks for more when its conversation has closed does no h
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()
   expect(() => thread.loadMore('older')).not.toThrow()
+})
+
+test('whoever sends on a post reads that it is from the channel, as the others do', async () => {
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1)], true)
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(conversation.messages.getState().count).toBe(1))
+  const [message] = conversation.messages.getState().messages
+  const sent = vi.fn()
+  const of = (type: string) => ({ getGroup: () => ({ type, name: 'News' }), forwardMessage: sent }) as unknown as Partial<Operations>
+  for (const type of ['group', 'channel']) {
+    applyOperations({ ...operations, ...of(type) })
+    forwardMessage(ANNA, { message: message!, peer: groupPeer(5) })
+  }
+  expect(sent.mock.calls.map(([, , { sender }]) => sender.title)).toEqual(['Person 12', 'News'])
 })

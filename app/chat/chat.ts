@@ -286,7 +286,10 @@ export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): 
   const { quote, content, rid, sender } = message
   if (isOnItsWay(message)) throw new Error('The file is not on the server yet')
   // A message that was forwarded before keeps its first origin. Where that may not be known, the service has it from the message itself.
-  const first = quote?.isForward ? { sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } } : { sender }
+  // A channel speaks for itself, as in its own posts.
+  const group = peer.type === 'group' ? Api.getGroup(peer.id) : null
+  const writer = group?.type === 'channel' ? { peer: userPeer(0), title: group.name } : sender
+  const first = { sender: quote?.isForward ? (quote.sender ?? { peer: userPeer(0), title: quote.senderName }) : writer }
   const origin: QuoteArg = quote?.isForward && quote.peer?.id ? { ...first, peer: quote.peer, rid: quote.rid } : { ...first, peer, rid }
   Api.forwardMessage(to, content, { ...origin, content: null })
 }

@@ -251,6 +251,7 @@ test.each([
   ['en', 'day', '15 March 2026', '15/03/2026'],
   ['en', 'day', 'March 5, 2012', '05/03/2012'],
   ['tr', 'moment', '14 Ocak 2027 14.30', '14.01.2027   14:30'],
+  ['tr', 'moment', '14 Şubat 2027 saat 9.15', '14.02.2027   09:15'],
   ['ar', 'moment', '١٥ مارس ٢٠٢٦ ٢:٣٠ م', '14:30   2026/03/15'],
 ])('in "%s" a %s typed letter by letter, "%s", is %s', (language, kind, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, language)

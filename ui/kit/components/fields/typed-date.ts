@@ -214,7 +214,10 @@ interface Reading {
 /** The one reading of what is typed: for what the field shows, and for what is saved. */
 function readingOf({ from, typed: signs }: Typing, format: Format): Reading | null {
   // "8.30" is how Turks write a time, and a number pad has no colon. Beside a date it would be one, but not behind it.
-  const typed = signs.replace(format.order === TIME ? /(?<=\d)[/.,-](?=\d)/g : /(?<=\d[/.-]\d+\s+\d\d?)\.(?=\d\d?(?!\d))/g, ':')
+  const typed = signs.replace(
+    format.order === TIME ? /(?<=\d)[/.,-](?=\d)/g : /(?<=\d[/.-]\d+\s+(?:\p{L}+\s+)?\d\d?)\.(?=\d\d?(?!\d))/gu,
+    ':',
+  )
   const rest = from && format.order.slice(format.order.indexOf(from))
   for (const isLoose of [false, true]) {
     const inPlace = rest && divide(typed, rest, isLoose)
