@@ -2,12 +2,13 @@ import { useQuery } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { isRtlText } from '../../../api/direction'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
 import { EntityLink } from '../../conversation/text/EntityLink'
 import { cx } from '../../kit/components/cx'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { LongText } from '../../kit/text/LongText'
-import { isText, MARKS, type Mark, type PostNode, type PostText, parseLongPostHtml, textOf } from './codec'
+import { isText, MARKS, type Mark, type PostBlock, type PostNode, type PostText, parseLongPostHtml, textOf } from './codec'
 
 /** Shared by reader and editor, so that a post looks the same in both. */
 export const BLOCK_STYLES: Record<string, string> = {
@@ -24,8 +25,11 @@ export const BLOCK_STYLES: Record<string, string> = {
   li: 'my-1 leading-7',
 }
 
-/** Each block runs as its text does. A list does so as a whole, so that its marks stand in one line. */
-export const directionOf = (type: string | undefined): 'auto' | undefined => (type === 'li' ? undefined : 'auto')
+/** Each block runs as its text does, and an empty one as the page. A list does so as a whole, so that its marks stand in one line. */
+export function directionOf(block: PostBlock): 'rtl' | 'ltr' | undefined {
+  const text = block.type === 'li' ? '' : textOf(block)
+  return text ? (isRtlText(text) ? 'rtl' : 'ltr') : undefined
+}
 
 /** A text with its marks around it, the one that was set first innermost. */
 export function marked(leaf: PostText, content: ReactNode): ReactNode {
@@ -63,7 +67,7 @@ function draw(node: PostNode, key: number, pictures: Pictures): ReactNode {
     )
   const Tag = node.type ?? 'div'
   return (
-    <Tag key={key} dir={directionOf(node.type)} className={cx('whitespace-pre-wrap', BLOCK_STYLES[node.type ?? 'p'])}>
+    <Tag key={key} dir={directionOf(node)} className={cx('whitespace-pre-wrap', BLOCK_STYLES[node.type ?? 'p'])}>
       {children}
     </Tag>
   )

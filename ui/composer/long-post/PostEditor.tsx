@@ -128,7 +128,7 @@ function PostElement({ attributes, children, element }: RenderElementProps) {
     )
   const Tag = element.type ?? 'div'
   return (
-    <Tag {...attributes} dir={directionOf(element.type)} className={BLOCK_STYLES[element.type ?? 'p']}>
+    <Tag {...attributes} dir={directionOf(element)} className={BLOCK_STYLES[element.type ?? 'p']}>
       {children}
     </Tag>
   )

@@ -33,5 +33,7 @@ test.each([
   ['گزارش:\nPDF را فرستادم.\nThe report is there.', false],
   ['سلام\n@sara_ahmadi خوبی؟', false],
   ['The door\nis open.', false],
+  ['نام\tقیمت\nDell 5540\t98,000', false],
+  ['•\tدر باز است.\n•\tThe door is open.', true],
   ['در باز است.', false],
 ])('%j: its lines have directions of their own: %s', (text, expected) => expect(hasLinesApart(text)).toBe(expected))

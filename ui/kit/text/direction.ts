@@ -4,28 +4,29 @@ import { cx } from '../components/cx'
 /** A field asks with each letter. */
 const MOST_LETTERS = 10_000
 
+/** A word processor puts a tab behind the dot or number of each line of a list. */
+const LIST_MARK = /^\s*(?:[^\s\p{L}]{1,4}|o)\t/gmu
+
+const hasColumns = (text: string): boolean => /\S\t/.test(text.replace(LIST_MARK, ''))
+
 /**
  * Whether the lines of a text have directions of their own, as where a translation stands below it. Browsers then go by the first letter of
- * each, so not where a line only begins with a foreign word.
+ * each, so not where a line only begins with a foreign word. The rows of a table have one, or a number would stand under another heading.
  */
 export function hasLinesApart(text: string): boolean {
-  if (!text.includes('\n')) return false
+  if (!text.includes('\n') || hasColumns(text)) return false
   const isRtl = isRtlText(text)
   const lines = text.slice(0, MOST_LETTERS).split('\n')
   return lines.some((line) => /\p{L}/u.test(line) && isRtlText(line) !== isRtl) && !(isRtl && lines.some(hasForeignStart))
 }
 
-/** A word processor puts a tab behind the dot or number of each line of a list. */
-const LIST_MARK = /^\s*(?:[^\s\p{L}]{1,4}|o)\t/gmu
-
 /** Columns, pasted from a spreadsheet: most words fit between two tabs, and four of short ones on a phone. */
 function tabsOf(text: string): string | false {
-  const cells = text.replace(LIST_MARK, '')
-  if (!/\S\t/.test(cells)) return false
-  if (!/[^\t\n]{9}/.test(cells)) return '[tab-size:16]'
+  if (!hasColumns(text)) return false
+  if (!/[^\t\n]{9}/.test(text)) return '[tab-size:16]'
   // A name that reaches the next column would push all behind it under another heading.
-  if (!/[^\t\n]{12}\t/.test(cells)) return '[tab-size:24]'
-  return /\t.*\t/.test(cells) ? '[tab-size:24] tablet:[tab-size:36]' : '[tab-size:36]'
+  if (!/[^\t\n]{12}\t/.test(text)) return '[tab-size:24]'
+  return /\t.*\t/.test(text) ? '[tab-size:24] tablet:[tab-size:36]' : '[tab-size:36]'
 }
 
 /** How a text lies on the page: while somebody writes it, as others will read it. */
