@@ -25,8 +25,8 @@ function tabsOf(text: string): string | false {
   if (!hasColumns(text)) return false
   if (!/[^\t\n]{9}/.test(text)) return '[tab-size:16]'
   // A name that reaches the next column would push all behind it under another heading.
-  if (!/[^\t\n]{12}\t/.test(text)) return '[tab-size:24]'
-  return /\t.*\t/.test(text) ? '[tab-size:24] tablet:[tab-size:36]' : '[tab-size:36]'
+  if (!/[^\t\n]{14}\t/.test(text)) return '[tab-size:27]'
+  return /\t.*\t/.test(text) ? '[tab-size:27] tablet:[tab-size:36]' : '[tab-size:36]'
 }
 
 /** How a text lies on the page: while somebody writes it, as others will read it. */
