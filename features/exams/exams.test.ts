@@ -123,8 +123,12 @@ test('who gives a question or a choice other words is told how many have answere
     { id: 'b', sortKey: 2, title: 'drink' },
   ]
   const before = exam({ questions: [1, 2, 3].map((id) => ({ id, q_type: 1, title: `She ___ ${id}`, choices })) }).questions
-  const answered = (...ids: number[]) => ({ answers: readAnswers(JSON.stringify(ids.map((q_id) => ({ q_id, c_id: 'a' })))), endTime: 5 })
-  const sheets = [answered(1, 2), answered(1), answered(3)]
+  const answered = (senderId: number, ...ids: number[]) => ({
+    senderId,
+    answers: readAnswers(JSON.stringify(ids.map((q_id) => ({ q_id, c_id: 'a' })))),
+  })
+  // The first has tried twice.
+  const sheets = [answered(7, 1, 2), answered(7, 1), answered(8, 1), answered(9, 3)]
   const count = (change: (question: ExamQuestion) => ExamQuestion) => countReworded(before, before.map(change), sheets)
   expect(count((question) => (question.id === '1' ? { ...question, title: 'They ___' } : question))).toBe(2)
   expect(count((question) => (question.id === '2' ? { ...question, choices: [{ ...choices[0]!, title: 'eats' }] } : question))).toBe(1)

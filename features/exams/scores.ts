@@ -54,10 +54,15 @@ export function countRecounted(before: readonly ExamQuestion[], now: readonly Ex
   return sheets.filter((sheet) => !equal(resultOf({ questions: kept }, sheet), resultOf({ questions: now }, sheet))).length
 }
 
-/** How many sheets answer a question, or chose from one, whose words an examiner changes: they would read as answers to something else. */
-export function countReworded(before: readonly ExamQuestion[], now: readonly ExamQuestion[], sheets: readonly Answered[]): number {
+/** How many people have answered a question whose words an examiner changes: that would read as an answer to something else. */
+export function countReworded(
+  before: readonly ExamQuestion[],
+  now: readonly ExamQuestion[],
+  sheets: readonly Pick<Sheet, 'answers' | 'senderId'>[],
+): number {
   const reworded = rewordedIn(before, now)
-  return sheets.filter(({ answers }) => reworded.some((question) => answerTo(answers, question))).length
+  const affected = sheets.filter(({ answers }) => reworded.some((question) => answerTo(answers, question)))
+  return new Set(affected.map(({ senderId }) => senderId)).size
 }
 
 /** When the time of an attempt is up; null when it has no end. */

@@ -61,9 +61,11 @@ export default function SurveySettingsModal({ isOpen, onClose, gid, isNew = fals
     if (fields.duration_limit === stored.duration_limit && reworded.length === 0) return true
     await whenUpToDate(place.peer)
     const all = (await readFeature<{ submission: readonly Sheet[] }>(gid))?.submission ?? []
+    const affected = all.filter(({ answers }) => reworded.some(({ id }) => id in readAnswers(answers)))
     const counts = {
       endExams: countEnded(stored, fields, all, serviceNow()),
-      rewordQuestions: all.filter(({ answers }) => reworded.some(({ id }) => id in readAnswers(answers))).length,
+      // Some have answered more than once.
+      rewordQuestions: new Set(affected.map(({ senderId }) => senderId)).size,
     }
     for (const [id, count] of Object.entries(counts))
       if (count > 0 && !(await ask({ id: `modals.confirm.${id}`, values: { count, kind: 'survey' } }))) return false
