@@ -11,9 +11,8 @@ import { capital, localizeDigits, numberText } from '../../app/texts'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
 import { GoneOption } from '../../ui/elements/form/GoneOption'
-import { FormFileContent, FormMediaGrid } from '../../ui/elements/form/media'
+import { FormFileContent } from '../../ui/elements/form/media'
 import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
-import { PHOTO_ENDINGS } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -23,6 +22,7 @@ import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
+import { AnswerPhoto } from './FilePicture'
 import { answerTo, deadlineOf, isMarked, latenessOf, questionsFor, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { momentText, statusId, takenText } from './texts'
@@ -235,11 +235,9 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
   const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content
   if (!hasLink) return <bdi>{`${fileName} (${fileSizeText})`}</bdi>
   const { fileId, accessHash } = fileReference
-  const isPicture = PHOTO_ENDINGS.includes((fileExtension ?? '').toUpperCase())
   return (
     <>
-      {/* Handwriting is marked by looking at it. */}
-      {isPicture && fileUrl && <FormMediaGrid items={[{ id: fileId, name: fileName, type: 'photo', source: fileUrl }]} />}
+      <AnswerPhoto content={content} />
       <FormFileContent id={fileId} accessHash={accessHash} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
     </>
   )

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import { asSeen } from '../../app/chat/picture'
 import type { Attempt } from '../../app/features/attempt'
+import { showOwnFile } from '../../app/messages/own-files'
 import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
@@ -20,7 +21,7 @@ import { Spinner } from '../../ui/kit/components/Spinner'
 import { CheckIcon, CloseIcon, DocumentIcon } from '../../ui/kit/icons'
 import { useKitTexts } from '../../ui/kit/texts'
 import { type ExamQuestion, ExamQuestionType } from './definition'
-import { FilePicture } from './FilePicture'
+import { AnswerPhoto, FilePicture } from './FilePicture'
 import { Countdown, Page } from './run-pages'
 import { answerTo, questionBefore } from './scores'
 import type { ExamAnswer } from './sheets'
@@ -158,6 +159,7 @@ function AnswerField({
                 // Mostly a photo of somebody's handwriting, taken at home.
                 const shown = await asSeen(file)
                 await Api.prepareFile(shown, false)
+                showOwnFile(shown, shown.name)
                 attempt.attach(id, shown)
               }
               if (file) take(attach(file))
@@ -181,19 +183,22 @@ function SentFile({ rid, onRemove }: { rid: string; onRemove: () => void }) {
   const { content, state } = message ?? {}
   const name = content && 'fileName' in content ? content.fileName : '…'
   return (
-    <div className="mb-4 flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm text-typo-primary">
-      <DocumentIcon color="primary" className="w-5.5" />
-      <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
-      {state === 'pending' ? (
-        <Spinner className="size-5" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
-      ) : state === 'error' ? (
-        <span className="text-error text-xs">{intl.formatMessage({ id: 'message.notSent' })}</span>
-      ) : (
-        content && <CheckIcon color="success" />
-      )}
-      <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={onRemove} data-testid="exam-file-remove">
-        <CloseIcon fontSize="small" />
-      </IconButton>
+    <div className="mb-4 flex flex-col gap-2">
+      <div className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm text-typo-primary">
+        <DocumentIcon color="primary" className="w-5.5" />
+        <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
+        {state === 'pending' ? (
+          <Spinner className="size-5" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
+        ) : state === 'error' ? (
+          <span className="text-error text-xs">{intl.formatMessage({ id: 'message.notSent' })}</span>
+        ) : (
+          content && <CheckIcon color="success" />
+        )}
+        <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={onRemove} data-testid="exam-file-remove">
+          <CloseIcon fontSize="small" />
+        </IconButton>
+      </div>
+      <AnswerPhoto content={content} />
     </div>
   )
 }
