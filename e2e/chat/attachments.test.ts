@@ -271,7 +271,16 @@ test('a photo tells nobody where it was taken, and stands upright', async () => 
   await sara.getByTestId('compose-long-post').click()
   await sara.getByTestId('long-post-title').fill('Our new flat')
   await sara.getByTestId('long-post-modal').locator('input[type=file]').setInputFiles(photo)
-  await sara.getByTestId('long-post-modal').locator('img').waitFor()
+  const inside = sara.getByTestId('long-post-modal').locator('img')
+  await inside.click()
+  await sara.keyboard.type('Two rooms')
+  // Whoever has pressed it isn't kept from the rest of the text.
+  await inside.click()
+  const marked = async () => {
+    await sara.keyboard.press('Control+a')
+    return sara.evaluate(() => String(getSelection()))
+  }
+  await expect.poll(marked).toContain('Two rooms')
   await sara.getByTestId('long-post-send').click()
   await isGone(sara, 'long-post-modal')
   await bubble(daniel, 'Our new flat').getByTestId('show-long-post').click()

@@ -37,7 +37,7 @@ const Pictures = createContext<PostPictures>({ files: new Map(), stored: {} })
 
 const KEYS: Record<string, Mark> = { b: 'bold', i: 'italic', u: 'underline' }
 
-/** Keys that go on from a line, and whether they lead back. */
+/** Keys that go on from a place, and whether they lead back. */
 const WAYS_OUT: Record<string, boolean> = { ArrowUp: true, Home: true, PageUp: true, ArrowDown: false, End: false, PageDown: false }
 
 /** Where the text of a long post is written, with its tools above it. */
@@ -72,7 +72,8 @@ export function PostEditor({
       return editor.insertText(event.key)
     }
     // Nor does it lead anybody out of there.
-    const beside = event.key in WAYS_OUT && besidePicture(editor, WAYS_OUT[event.key]!)
+    const isBack = isCommand && letterOf(event) === 'a' ? true : WAYS_OUT[event.key]
+    const beside = isBack !== undefined && besidePicture(editor, isBack)
     if (beside) {
       const { startContainer, startOffset } = ReactEditor.toDOMRange(editor, { anchor: beside, focus: beside })
       getSelection()?.collapse(startContainer, startOffset)
