@@ -20,6 +20,7 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { cutOff } from '../../../ui/kit/text/cut-off'
+import { useKitTexts } from '../../../ui/kit/texts'
 import { type Question, QuestionType as T } from '../definition'
 import { RULES, sheets } from '../sheets'
 
@@ -132,6 +133,7 @@ function QuestionEditor({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const kit = useKitTexts()
   const stored = useMemo((): Fields => {
     if (!question) return EMPTY
     const { q_type: type, title, isRequired, choices } = question
@@ -229,7 +231,7 @@ function QuestionEditor({
                 testId={`survey-choice-${index}`}
               />
               <IconButton
-                aria-label={`${text('survey.choices')} ${localizeDigits(index + 1)}`}
+                aria-label={`${kit('remove')}: ${choice.title || localizeDigits(index + 1)}`}
                 tooltip={false}
                 onPress={() =>
                   set(
