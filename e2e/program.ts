@@ -84,7 +84,7 @@ type Press = (progress: unknown, x: number, y: number, options?: unknown) => Pro
 /** Notes when rows could first be seen elsewhere; as yet unseen ones have no time. */
 function followRows() {
   const page = window as { rowsSeenAt?: number }
-  const lists = '[role=list], [role=listbox], [data-lane]'
+  const lists = '[role=list], [role=listbox], [data-lane], [data-testid=meeting-subsystem], [data-testid=gantt]'
   new MutationObserver((changes) => {
     if (!changes.some(({ target }) => (target as Element).closest?.(lists))) return
     page.rowsSeenAt = Number.POSITIVE_INFINITY
