@@ -546,6 +546,7 @@ describe('single fields', () => {
       expect(dataOf(peer, add('o', peer, 'submission', { start_time: now + hour }))).toEqual({ start_time: now })
       const open = add('o', peer, 'submission', { start_time: `${now}` })
       expect(dataOf(peer, open)).toEqual({ start_time: `${now}` })
+      const asleep = add('o', peer, 'submission', { start_time: now, answers: '[3]' })
       const moment = make(type, { 'meta-schema': JSON.stringify({ start_time: now, end_time: now }) })
       expect(isDone(() => add('m', moment, 'submission', {}))).toBe(true)
 
@@ -561,6 +562,9 @@ describe('single fields', () => {
         edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
         expect(dataOf(peer, rid)).toEqual(handedIn)
       }
+      // All was answered in time, by a device that slept until now.
+      edit('o', peer, asleep, 'submission', { start_time: now, answers: '[3]', status: 1, end_time: now + minute })
+      expect(dataOf(peer, asleep)).toMatchObject({ end_time: now + minute })
       clock.set(hour)
       edit('m', peer, rid, 'submission', { ...handedIn, info: 2 })
       expect(dataOf(peer, rid)).toEqual({ ...handedIn, info: 2 })

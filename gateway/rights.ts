@@ -34,6 +34,8 @@ interface Asked {
   readonly author: number
   /** What it holds now; a new one, what it is to hold. */
   readonly data: Data
+  /** When that was written; absent for a new one. */
+  readonly writtenAt?: number
   /** The item under which it stands. */
   readonly parent?: number | bigint | null | undefined
 }
@@ -128,10 +130,10 @@ const answersFor = ({ service, group, member }: Asked): number =>
 /** Only the service's clock counts. It takes the word of a page that is no older than the way here may be long. */
 const LONGEST_WAY = 30_000
 
-function timeOf({ service }: Pick<Asked, 'service'>, said: Json | undefined): number {
+function timeOf({ service }: Pick<Asked, 'service'>, said: Json | undefined, otherwise = service.now()): number {
   const now = service.now()
   const time = Number(said)
-  return time <= now && time > now - LONGEST_WAY ? time : now
+  return time <= now && time > now - LONGEST_WAY ? time : otherwise
 }
 
 /**
@@ -154,9 +156,12 @@ const isHandedIn = ({ status, end_time }: Data): boolean => Number(status) > 0 |
 function noteTimes(asked: Asked, sheet: JsonMessage): JsonMessage {
   const { data: before } = asked
   const { data: after = {} } = itemIn(sheet)
+  const said = Number(after.end_time)
+  // What was answered in time is in time, however late the device wakes up that hands it in.
+  const isOld = said <= asked.service.now() && isSame(read(before.answers), read(after.answers))
   const isNews = { start_time: before.start_time === undefined, end_time: isHandedIn(after) && !isHandedIn(before) }
   const times = Object.entries(isNews).flatMap(([name, isNew]): [string, string][] => {
-    const time = timeOf(asked, after[name])
+    const time = timeOf(asked, after[name], name === 'end_time' && isOld ? Math.max(said, asked.writtenAt ?? 0) : undefined)
     return isNew && time !== Number(after[name]) ? [[name, `${time}`]] : []
   })
   return withFields(sheet, new Map(times))
@@ -442,7 +447,8 @@ export function admitNew(
 const askedOn = (service: Service, place: Place, row: MessageRow): { asked: Asked; rights: Rights; before: MessageContentUnion } => {
   const before = readContent(row.content)
   const { dataType, data = {} } = before.$ === 'JsonMessage' ? itemIn(before) : {}
-  return { asked: { service, ...place, author: row.sender, data, parent: row.parent }, rights: rightsOn(place.group, dataType), before }
+  const asked = { service, ...place, author: row.sender, data, parent: row.parent, writtenAt: row.edited ?? row.date }
+  return { asked, rights: rightsOn(place.group, dataType), before }
 }
 
 /** Whether somebody may change a message at all. */

@@ -9,7 +9,7 @@ const START = 1_000_000
 const MINUTE = 60_000
 
 /** An attempt of one minute on one device, and the service behind it. */
-function begin(given: Partial<AttemptWorld> & { kept?: readonly AttemptAnswer[] } = {}) {
+function begin(given: Partial<AttemptWorld> & { kept?: readonly AttemptAnswer[] | null } = {}) {
   let { kept = [] } = given
   let sheet: AttemptSheet = { answers: [], isOpen: true, deadline: START + MINUTE }
   const clock = { now: START, isKnown: true, isCurrent: true }
@@ -110,7 +110,7 @@ test('an attempt whose sheet is still being loaded waits for it', () => {
   const { world, kept } = begin({ kept: [{ q_id: 'one', text: 'before' }] })
   const attempt = new Attempt(world)
   attempt.see(null)
-  expect([attempt.isEnded, kept().length]).toEqual([false, 1])
+  expect([attempt.isEnded, kept()?.length]).toEqual([false, 1])
 })
 
 test.each([
@@ -143,6 +143,17 @@ test('a device on which nobody has answered hands in nothing while it can not kn
   exam.clock.isCurrent = false
   await exam.pass(2 * MINUTE)
   expect(handedIn(exam)).toHaveLength(0)
+})
+
+test('a device on which he never took part ends nothing: the one with his answers may have no network yet', async () => {
+  const exam = begin({ kept: null })
+  await exam.pass(60 * MINUTE)
+  expect([handedIn(exam).length, exam.kept()]).toEqual([0, null])
+  expect(exam.world.timeIsUp).not.toHaveBeenCalled()
+  // Until he goes on with it there.
+  exam.attempt.join()
+  await exam.pass(1000)
+  expect([handedIn(exam).length, exam.kept()]).toEqual([1, null])
 })
 
 test.each([
@@ -227,7 +238,7 @@ test('what is written here after it was handed in elsewhere is refused, so that 
   attempt.answer({ q_id: 'one', text: 'too late' })
   see({ answers: [{ q_id: 'one', text: 'in time' }], isOpen: false })
   expect(world.write).toHaveBeenCalledExactlyOnceWith([{ q_id: 'one', text: 'too late' }], [{ q_id: 'one', text: 'in time' }], null)
-  expect(kept()).toEqual([])
+  expect(kept()).toBeNull()
   expect(attempt.isEnded).toBe(true)
 })
 
@@ -254,7 +265,7 @@ test('what was written in an attempt that is deleted, or was never taken, stays 
   see(null)
   see(null)
   expect(world.tellDeleted).toHaveBeenCalledExactlyOnceWith('a page')
-  expect(kept()).toEqual([])
+  expect(kept()).toBeNull()
   expect(attempt.isEnded).toBe(true)
 })
 

@@ -44,9 +44,10 @@ export interface AttemptState {
 
 /** What an attempt needs of the world around it. */
 export interface AttemptWorld {
-  /** Answers that the sheet didn't hold yet when an earlier run of the program ended. */
-  load(): readonly AttemptAnswer[]
-  save(given: readonly AttemptAnswer[]): void
+  /** Answers that the sheet didn't hold yet when an earlier run of the program ended; null where nobody has taken part on this device. */
+  load(): readonly AttemptAnswer[] | null
+  /** Null once it has ended. */
+  save(given: readonly AttemptAnswer[] | null): void
   /** The service's time. */
   now(): number
   /** False while it is guessed from this computer's clock. */
@@ -67,7 +68,7 @@ export interface AttemptWorld {
   tellDeleted(words: string): void
 }
 
-/** When the time is up, a device on which nobody has answered lets the one go first on which the person may be writing. */
+/** When the time is up, a device on which nobody has answered lately lets the one go first on which the person may be writing. */
 export const PATIENCE = 10_000
 
 /**
@@ -135,7 +136,9 @@ export class Attempt {
   private readonly handedOver = new WeakSet<AttemptAnswer>()
   private readonly answeredAt = new Map<string, number>()
   private readonly refusedFiles = new Map<string, File>()
-  /** Whether the person answers on this device. */
+  /** Whether the person has taken part on this device. Others hand in nothing: the one with his answers may have no network yet. */
+  private isHere: boolean
+  /** Whether he answers on it now. */
   private isActive: boolean
   /** Whether this device was up to date once: before that, the attempt may have ended elsewhere long ago. */
   private wasCurrent = false
@@ -144,7 +147,9 @@ export class Attempt {
   private isSavedLast = false
 
   constructor(private readonly world: AttemptWorld) {
-    this.given = world.load()
+    const kept = world.load()
+    this.isHere = kept !== null
+    this.given = kept ?? []
     this.isActive = this.given.length > 0
     const state = createValue<AttemptState>({
       answers: this.given,
@@ -169,7 +174,7 @@ export class Attempt {
     this.sheet = sheet
     if (isGone) {
       const { answers } = this.store.getState()
-      this.hold([])
+      this.end()
       this.world.tellDeleted(wordsIn(answers))
     }
     if (!sheet) return
@@ -199,8 +204,13 @@ export class Attempt {
   private close(): void {
     const isLate = wordsIn(this.unsaved()) !== ''
     const { answers } = this.store.getState()
-    this.hold([])
+    this.end()
     if (isLate) this.world.write(answers, this.sheet!.answers, null).catch((error) => console.warn('Answers came too late', error))
+  }
+
+  private end(): void {
+    this.hold([])
+    if (this.isHere) this.world.save(null)
   }
 
   private hold(given: readonly AttemptAnswer[]): void {
@@ -222,20 +232,29 @@ export class Attempt {
     if (left <= 0 !== isOver) {
       this.isTried = false
       this.change({ isOver: !isOver })
-      if (!isOver) world.timeIsUp()
+      if (!isOver && this.isHere) world.timeIsUp()
     }
     // Then the answers of all devices are in the sheet, whichever hands it in.
     if (left <= PATIENCE && this.unsaved().length > 0 && !this.isSavedLast) {
       this.isSavedLast = true
       this.save()
     }
-    if (left > 0 || isBusy || this.isTried || !(this.isActive || (world.isCurrent() && left <= -PATIENCE))) return
+    if (left > 0 || isBusy || this.isTried || !this.isHere) return
+    if (!this.isActive && !(world.isCurrent() && left <= -PATIENCE)) return
     this.isTried = true
     void this.handIn()
   }
 
+  /** The person has it before him on this device. */
+  join(): void {
+    if (this.isHere) return
+    this.isHere = true
+    this.world.save(this.given)
+  }
+
   answer(answer: AttemptAnswer): void {
     if (this.store.getState().isOver) return
+    this.join()
     this.isActive = true
     this.answeredAt.set(answer.q_id, this.world.now())
     this.hold(withAnswers(this.given, [answer]))

@@ -74,8 +74,8 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
   }
   const files = new Map<string, Promise<void>>()
   const attempt = new Attempt({
-    load: () => readStoredJson(key, []),
-    save: (given) => void (given.length > 0 ? writeStored(key, JSON.stringify(given)) : removeStored(key)),
+    load: () => readStoredJson(key, null),
+    save: (given) => void (given ? writeStored(key, JSON.stringify(given)) : removeStored(key)),
     now: serviceNow,
     isTimeKnown: isServiceTimeKnown,
     isCurrent: () => ConnectionStore.getState() === 'online',

@@ -241,6 +241,8 @@ test('an exam that was begun in time without a network arrives after its end, la
     { ...question, id: 'q1', q_type: 0 },
     { ...question, id: 'q2', q_type: 3 },
   ]
+  // His computer at home is on, and must not hand in a sheet without its answers.
+  await logIn(await program.open(), '9122222222')
   await openGroup('EXAM', 'An exercise with a photo', { questions, end_time: Date.now() + 1_800_000 })
   await daniel.getByTestId('exam-start-button').waitFor()
   await daniel.context().setOffline(true)

@@ -5,10 +5,9 @@ import { asSeen } from '../../app/chat/picture'
 import type { Attempt } from '../../app/features/attempt'
 import { showOwnFile } from '../../app/messages/own-files'
 import { ask } from '../../app/modals'
-import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
-import { AttemptProblem, useGoneQuestions } from '../../ui/elements/attempt'
+import { AttemptProblem, useAttempt, useGoneQuestions } from '../../ui/elements/attempt'
 import { useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { CodeField } from '../../ui/kit/components/fields/CodeField'
@@ -39,7 +38,7 @@ export function TakePage({
   hasClock: boolean
   isMember: boolean
 }) {
-  const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
+  const { answers, at: turnedTo, deadline, isBusy, failure } = useAttempt(attempt)
   // Whoever comes back goes on where nothing is answered yet.
   const [first] = useState(() => questions.find((question) => !answerTo(answers, question))?.id ?? questions.at(-1)!.id)
   const found = questions.findIndex(({ id }) => id === (turnedTo ?? first))

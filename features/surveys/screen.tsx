@@ -10,10 +10,9 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { answerReceiver } from '../../app/peers/group'
-import { useStore } from '../../app/state'
 import { durationText, localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
-import { AttemptProblem, useGoneQuestions } from '../../ui/elements/attempt'
+import { AttemptProblem, useAttempt, useGoneQuestions } from '../../ui/elements/attempt'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { StillLoading } from '../../ui/elements/StillLoading'
 import { Button } from '../../ui/kit/components/Button'
@@ -258,7 +257,7 @@ function Questions({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
+  const { answers, at: turnedTo, deadline, isBusy, failure } = useAttempt(attempt)
   const answerTo = ({ id }: Question) => answers.find(({ q_id }) => q_id === id)
   useGoneQuestions(survey.questions, answers)
   const [isMissing, setMissing] = useState(false)

@@ -1,7 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { FormattedMessage } from 'react-intl'
-import { type AttemptAnswer, type AttemptQuestion, type AttemptState, sheetWords } from '../../app/features/attempt'
+import { type Attempt, type AttemptAnswer, type AttemptQuestion, type AttemptState, sheetWords } from '../../app/features/attempt'
 import { tellDeleted } from '../../app/refusals'
+import { useStore } from '../../app/state'
+
+/** The state of an attempt whose questions somebody has before him. */
+export function useAttempt(attempt: Attempt): AttemptState {
+  useEffect(() => attempt.join(), [attempt])
+  return useStore(attempt.store)
+}
 
 /**
  * Why an exam or a survey can't be handed in. Whoever was taken out of the group while answering keeps what was answered, and can hand it in
