@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { openModal } from '../../../app/modals'
 import { capital } from '../../../app/texts'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -25,7 +26,7 @@ export default function FinanceCategoriesModal({ peer, ...frame }: DialogProps<'
     >
       {({ title, type }) => (
         <>
-          <bdi className="block truncate leading-5">{title}</bdi>
+          <bdi className="block truncate leading-5">{asRead(title)}</bdi>
           <span className={`inline-block text-xs leading-4 ${type === 'CAT_IN' ? 'text-success' : 'text-error'}`}>
             {capital(intl.formatMessage({ id: type === 'CAT_IN' ? 'finance.income' : 'finance.expense' }))}
           </span>

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { openModal } from '../../../app/modals'
 import { capital } from '../../../app/texts'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -22,7 +23,7 @@ export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'fin
     >
       {({ title, type }) => (
         <>
-          <bdi className="block truncate leading-5">{title}</bdi>
+          <bdi className="block truncate leading-5">{asRead(title)}</bdi>
           <span className="inline-block text-typo-secondary text-xs leading-4">
             {capital(intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` }))}
           </span>

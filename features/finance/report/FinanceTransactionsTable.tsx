@@ -1,6 +1,7 @@
 import { type ReactNode, type Ref, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { openModal } from '../../../app/modals'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale } from '../../../app/texts'
@@ -136,7 +137,7 @@ function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<Vir
       width: '0.9fr',
       render: ({ category }) =>
         category ? (
-          <bdi className={cx(cutOff(category.title), 'block')}>{category.title}</bdi>
+          <bdi className={cx(cutOff(category.title), 'block')}>{asRead(category.title)}</bdi>
         ) : (
           <span className="text-typo-secondary">{capital(text('finance.defaultCategory'))}</span>
         ),
@@ -214,7 +215,7 @@ function Row({ transaction, peer, open }: { transaction: Transaction; peer: UiPe
           {title && (
             <>
               <span aria-hidden="true">·</span>
-              <bdi className="truncate">{categoryTitle}</bdi>
+              <bdi className="truncate">{asRead(categoryTitle)}</bdi>
             </>
           )}
         </span>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { asRead } from '../../../api/direction'
 import { commaText, getLanguage, LANGUAGE_LOCALES, localizeDigits, sumNumbers } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { amountText } from '../currency'
@@ -100,7 +101,7 @@ export function MonthBars({
         {series.map((one) => (
           <span key={one.id} className="flex items-center gap-2">
             <span className="size-3 shrink-0 rounded-full" style={{ backgroundColor: one.color }} />
-            <bdi>{one.title}</bdi>
+            <bdi>{asRead(one.title)}</bdi>
             <span className="text-typo-secondary">
               {amounts(one, month)} {currency}
             </span>

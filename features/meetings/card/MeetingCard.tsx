@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { usePending } from '../../../app/bridge/pending'
 import { openLink, webAddress } from '../../../app/host'
 import { openModal } from '../../../app/modals'
@@ -124,7 +125,7 @@ function When({ meeting: { date, duration, type, location } }: { meeting: Meetin
       {place && (
         <span className="flex min-w-0 items-center gap-1.5">
           <LocationPinIcon className="w-4" />
-          <bdi className="truncate">{place}</bdi>
+          <bdi className="truncate">{asRead(place)}</bdi>
         </span>
       )}
     </div>

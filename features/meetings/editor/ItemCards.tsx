@@ -1,6 +1,7 @@
 import { memo, useCallback } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { usePending } from '../../../app/bridge/pending'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
@@ -105,7 +106,7 @@ const MeetingItemCard = memo(function MeetingItemCard({
             )}
             {agendaTitle && (
               <span>
-                {text('modals.meetingAgenda.modalTitle')}: <bdi>{agendaTitle}</bdi>
+                {text('modals.meetingAgenda.modalTitle')}: <bdi>{asRead(agendaTitle)}</bdi>
               </span>
             )}
           </span>

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { ask, openModal } from '../../../app/modals'
 import { capital, nameOf } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
@@ -22,7 +23,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       name: field.title,
       content: (
         <>
-          <bdi className={cx(cutOff(field.title), 'block text-sm text-typo-primary')}>{field.title}</bdi>
+          <bdi className={cx(cutOff(field.title), 'block text-sm text-typo-primary')}>{asRead(field.title)}</bdi>
           <p className="text-typo-secondary text-xs">{capital(intl.formatMessage({ id: nameOf('form.fieldTypes', field.type) }))}</p>
         </>
       ),

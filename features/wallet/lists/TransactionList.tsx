@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount, JsWalletTransactionItem } from '../../../api'
+import { asRead } from '../../../api/direction'
 import { openModal } from '../../../app/modals'
 import { capital, formatDateByLocale, nameOf } from '../../../app/texts'
 import { toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
@@ -82,7 +83,7 @@ function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date, person
       {value !== 0 && <Mark color="secondary" className="w-5 shrink-0" />}
       <span className="min-w-0 flex-1">
         <bdi className="block truncate text-sm text-typo-primary leading-6">
-          {desc || other || intl.formatMessage({ id: nameOf('wallet.transactionTypes', typeCode) })}
+          {asRead(desc || other || intl.formatMessage({ id: nameOf('wallet.transactionTypes', typeCode) }))}
         </bdi>
         <span className="block truncate text-typo-secondary text-xs leading-5">
           {intl.formatMessage({ id: nameOf('wallet.transactionStates', stateCode) })} ·{' '}

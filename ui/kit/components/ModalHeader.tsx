@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { Heading } from 'react-aria-components/Heading'
 import { useIntl } from 'react-intl'
+import { asRead } from '../../../api/direction'
 import { LONGEST_SHOWN_TEXT, withoutHeaps } from '../../../api/limits'
 import { capital } from '../../../app/texts'
 import { ArrowBackIcon, CloseIcon } from '../icons'
@@ -25,7 +26,7 @@ export interface ModalHeaderProps {
 export const ElsewhereContext = createContext<ReactNode>(null)
 
 /** Others may have written it, and it has one line. */
-const shortened = (title: ReactNode) => (typeof title === 'string' ? withoutHeaps(title.slice(0, LONGEST_SHOWN_TEXT)) : title)
+const shortened = (title: ReactNode) => (typeof title === 'string' ? asRead(withoutHeaps(title.slice(0, LONGEST_SHOWN_TEXT))) : title)
 
 /** The title row of a dialog: way back, title, close button. */
 export function ModalHeader({

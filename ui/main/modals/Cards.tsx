@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
+import { asRead } from '../../../api/direction'
 import { peerFromPath } from '../../../app/peers/routes'
 import { putAway, ToldStore, tellAgain } from '../../../app/refusals'
 import { useStore } from '../../../app/state'
@@ -112,7 +113,7 @@ function Left({ one, here }: { one: Waiting; here: string }) {
           </>
         )}
       </p>
-      <bdi className="line-clamp-2 break-words">{words}</bdi>
+      <bdi className="line-clamp-2 break-words">{asRead(words)}</bdi>
     </Card>
   )
 }
