@@ -28,14 +28,12 @@ export function isRtlText(text: string): boolean {
 /** Whether a text from right to left begins with a foreign word. */
 export const hasForeignStart = (text: string): boolean => FROM_RIGHT.test(text) && !FROM_RIGHT.test(wordsOf(text)[0] ?? '')
 
-const firstLetter = (text: string): string => /\p{L}/u.exec(text)?.[0] ?? ''
+/** By itself a browser or a notification would draw this from right to left, too: a letter from there comes first, or the mark for it. */
+const BEGINS_FROM_RIGHT = /^[^\p{L}\u200f]*[\p{Script=Arabic}\p{Script=Hebrew}\u200f]/u
 
-/**
- * A title or an answer, for places that go by its first letter as browsers do by themselves: where "PDF قرارداد" would run from the left, a
- * mark without a width stands before it.
- */
+/** A title or an answer, for places that go by its first letter: where "PDF قرارداد" would run from the left, a mark without a width comes first. */
 export const asRead = (text: string): string =>
-  FROM_RIGHT.test(text) && !FROM_RIGHT.test(firstLetter(text)) && isRtlText(text) ? `\u200f${text}` : text
+  FROM_RIGHT.test(text) && !BEGINS_FROM_RIGHT.test(text) && isRtlText(text) ? `\u200f${text}` : text
 
 /** A name that runs the other way than its sentence stands by itself there: two beside each other would change places. */
 export const apart = (name: string, sentence: string): string =>

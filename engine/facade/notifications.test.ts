@@ -39,7 +39,9 @@ test('new messages are shown to somebody who looks elsewhere, without their text
     await clock.pass(2000)
   }
   await write('The plan is ready')
-  expect(shown).toEqual(['Daniel Novak|The plan is ready'])
+  await write('PDF را فرستادم')
+  expect(shown).toEqual(['Daniel Novak|The plan is ready', 'Daniel Novak|\u200fPDF را فرستادم'])
+  shown.pop()
   // Kept whole, a few of these would fill the storage.
   await write('x'.repeat(100_000))
   expect(shown.pop()!.length).toBeLessThan(1000)

@@ -1,3 +1,4 @@
+import { asRead } from '../../api/direction'
 import type { Notification as PendingGroup } from '../model/notification'
 import { type Peer, uniqueId } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
@@ -60,7 +61,7 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
         const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe)
         if (isNews && !isForMe) rangAt = now
         const isSilent = !isNews || !settings.isSoundEffectsEnabled()
-        system.show({ id: `${uniqueId(one.peer)}`, title, text: textOf(one), isSilent, isNews, peer: one.peer })
+        system.show({ id: `${uniqueId(one.peer)}`, title, text: asRead(textOf(one)), isSilent, isNews, peer: one.peer })
       }
     },
     hide: (peer) => system.withdraw(`${uniqueId(peer)}`),
