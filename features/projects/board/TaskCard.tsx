@@ -1,6 +1,7 @@
 import { type MouseEvent, memo, use, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
@@ -19,6 +20,7 @@ import { AttachmentIcon, CalendarIcon, ChatIcon, CheckboxIcon, LockIcon, MoreVer
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
+import { daysBetween } from '../days'
 import { getTaskEndDate } from '../dependencies'
 import {
   type CompiledTask,
@@ -236,6 +238,9 @@ function Due({ date, isOverdue }: { date: number; isOverdue: boolean }) {
   const at = new Date(time)
   // Other programs keep a day as one of its full hours at either end.
   const hasHour = !isKeptDay(date) && (at.getMinutes() !== 0 || ![0, 23].includes(at.getHours()))
+  // What was due last January would read as if it were due next week.
+  const hasYear = Math.abs(daysBetween(serviceNow(), time)) > 180
+  const [day, jalaliDay] = hasYear ? ['DD MMMM YYYY', 'jDD jMMMM jYYYY'] : ['DD MMMM', 'jDD jMMMM']
   return (
     <span
       className={cx(
@@ -247,7 +252,7 @@ function Due({ date, isOverdue }: { date: number; isOverdue: boolean }) {
     >
       <CalendarIcon className="w-4" />
       <span className="truncate">
-        {formatDateByLocale(time, hasHour ? 'DD MMMM, HH:mm' : 'DD MMMM', hasHour ? 'jDD jMMMM، HH:mm' : 'jDD jMMMM')}
+        {formatDateByLocale(time, hasHour ? `${day}, HH:mm` : day, hasHour ? `${jalaliDay}، HH:mm` : jalaliDay)}
       </span>
     </span>
   )
