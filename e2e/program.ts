@@ -62,7 +62,10 @@ function beOther() {
   // As if it were typed: otherwise the page doesn't hear of it, and it can't be undone.
   const insert = (text: string) => void document.execCommand('insertText', false, text)
   Object.defineProperty(window, '__pw_bidiInsertText', { get: () => insert, set() {} })
-  if (location.protocol === 'http:') localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
+  if (location.protocol !== 'http:') return
+  // A first start empties the storage, perhaps before the program has said what stays there.
+  localStorage['lasting-names'] ??= '{"shouldNotShowBrowserRecommendation":"device"}'
+  localStorage.setItem('shouldNotShowBrowserRecommendation', 'true')
 }
 
 /** Those whose hands don't rest. */

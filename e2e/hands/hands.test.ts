@@ -195,7 +195,7 @@ test('a file that is read slowly holds up nobody but its own form, and a press t
   // She has second thoughts about the last one.
   await readSlowly(0)
   await pick('old.png')
-  await sara.getByText('old.png').waitFor()
+  await sara.getByText('old.png').first().waitFor()
   await readSlowly(2000)
   await pick('better.png')
   await next.click()
