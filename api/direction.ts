@@ -35,6 +35,9 @@ const BEGINS_FROM_RIGHT = /^[^\p{L}\u200f]*[\p{Script=Arabic}\p{Script=Hebrew}\u
 export const asRead = (text: string): string =>
   FROM_RIGHT.test(text) && !BEGINS_FROM_RIGHT.test(text) && isRtlText(text) ? `\u200f${text}` : text
 
+/** The same without that mark, for copies: nobody would see why "PDF قرارداد" isn't found in a table. */
+export const asWritten = (text: string): string => (text.startsWith('\u200f') && asRead(text.slice(1)) === text ? text.slice(1) : text)
+
 /** A name that runs the other way than its sentence stands by itself there: two beside each other would change places. */
 export const apart = (name: string, sentence: string): string =>
   (FROM_RIGHT.test(sentence) ? FROM_LEFT : FROM_RIGHT).test(name) ? `\u2068${asRead(name)}\u2069` : name

@@ -36,6 +36,7 @@ test.each([
   ['what only screen readers say', 'a<span style="clip-path: inset(50%)">unheard</span><i hidden>x</i>b', 'a', 'b', 'ab'],
   ['a face in a text', 'see <button><div><img alt="Ali"></div>@ali</button> there', 'see', 'there', 'see @ali there'],
   ['a list', '<ol><li>one</li><li>two</li></ol>', 'one', 'two', '1. one\n2. two'],
+  ['a title without the mark for its direction', '<p>\u200fPDF قرارداد</p>', '\u200fPDF', 'قرارداد', 'PDF قرارداد'],
   ['a field', '<div contenteditable="true">mine</div>', 'mine', 'mine', null],
 ])('what is marked arrives as text: %s', (_, page, from, to, expected) => {
   // jsdom doesn't know the one, and leaves out what is marked in part.

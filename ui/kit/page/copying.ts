@@ -1,3 +1,5 @@
+import { asWritten } from '../../../api/direction'
+
 /** What one person said, or what stands between. */
 interface Turn {
   writer?: string | undefined
@@ -56,7 +58,7 @@ function markedText(selection: Selection): string {
     if (!selection.containsNode(node, true)) return ''
     if (node instanceof Text) {
       if (!isIn) return ''
-      const words = node.data.slice(starts.get(node) ?? 0, ends.get(node))
+      const words = asWritten(node.data.slice(starts.get(node) ?? 0, ends.get(node)))
       return getComputedStyle(node.parentElement!).whiteSpace.startsWith('pre') ? words : words.replace(/[ \t\r\n]+/g, ' ')
     }
     if (!(node instanceof HTMLElement) || node.matches(UNCOPIED)) return ''
