@@ -1,5 +1,5 @@
 // What the service and the screens both know of items.
-import { list, record, text } from './read'
+import { type JsonRecord, list, people, record, text } from './read'
 
 /** Kinds of items by which people say something to each other. All others are work, also where they stand in a conversation. */
 export const SAID: ReadonlySet<string | undefined> = new Set([
@@ -45,6 +45,19 @@ const INNER = ['contact', 'location', 'album']
 const WORDS = [
   ...['text', 'title', 'description', 'name', '_title', '_description', 'amount', 'caption', 'summary', 'source', 'street', 'place'],
 ]
+
+/** Who works on an item, or answers for it. */
+export const peopleOn = (data: JsonRecord): readonly number[] => [...people(data.member_user_ids), ...people(data.supervisor_ids)]
+
+/** Kinds of items that are somebody's. Others, such as lessons and meetings, are there for all. */
+const OWNED: ReadonlySet<string> = new Set(['task', 'transaction', 'wg_form'])
+
+/** For whom it is what others say under an item: those who work on it, else whoever wrote it. */
+export function ownersOf({ dataType, data }: { dataType: string; data: JsonRecord }, writer: number): readonly number[] {
+  if (!OWNED.has(dataType)) return []
+  const people = peopleOn(data)
+  return people.length > 0 ? people : [writer]
+}
 
 /** What an item says, for searches. */
 export function itemWords(data: Readonly<Record<string, unknown>>): string[] {

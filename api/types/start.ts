@@ -1,3 +1,6 @@
+import type { JsPeer } from './peers'
+import type { LongText } from './values'
+
 /** How the engine writes its log: levels are "d", "v", "w", "e" and "i". */
 export type LogHandler = (tag: string, level: string, message: string) => void
 
@@ -12,6 +15,8 @@ export interface CoreConfig {
   logHandler?: LogHandler
   /** Ends when the interface has stored what it was told so far. The engine tells the rest again after a restart. */
   whenStored?: () => Promise<unknown>
+  /** Whether one of these comments is for the own user. */
+  concernsMe?: (peer: JsPeer, rids: readonly LongText[]) => Promise<boolean>
   /** The storage is full; told once each time it starts refusing. */
   onStorageFull?: () => void
   /** Language of the engine's texts; "en-US" when null. */

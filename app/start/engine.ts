@@ -23,6 +23,7 @@ export function coreConfig(): CoreConfig {
     trustedKeys,
     logHandler,
     whenStored: async () => (await import('../bridge/events')).whenStored(),
+    concernsMe: async (peer, rids) => (await import('../features/concerns')).concernsMe(peer, rids),
     onStorageFull: () => tell('storage.full'),
     forceLocale: getLanguage(),
     appVersion: APP_VERSION,

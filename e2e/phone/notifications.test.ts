@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { CreateGroup } from '../../engine/schema/groups'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
+import { jsonMessage } from '../../gateway/contents'
 import { logIn, type Program, slowDown, startProgram } from '../program'
 
 // Phones with Android show notifications of a service worker only. They outlive their page.
@@ -103,6 +105,23 @@ test('whoever reads one conversation hears what he is told in another', async ()
   await phone.getByTestId('back').tap()
   await phone.getByTestId('recent-item').filter({ hasText: 'Fire' }).tap()
   await expect.poll(shown).toEqual([])
+  await phone.getByTestId('bubble').filter({ hasText: 'Fire' }).waitFor()
+
+  // So is a question under her own task.
+  const { userPeer, id } = program.gateway.account('09121111111')
+  const { group } = maryam.call(CreateGroup({ rid: 2n, title: 'Bridge', groupType: 'PROJECT', users: [userPeer] }))
+  const project = maryam.group(group!.id)
+  const task = JSON.stringify({ dataType: 'task', data: { _title: 'Dig', member_user_ids: [id] } })
+  maryam.call(SendMessage({ ...project, rid: 3n, message: jsonMessage(task) }))
+  await phone.locator('html[data-shown*="Dig"]').waitFor({ state: 'attached' })
+  maryam.call(SendMessage({ ...project, rid: 4n, parentId: 3n, message: TextMessage({ text: 'What now?' }) }))
+  await phone.locator('html[data-shown$="What now?"]').waitFor({ state: 'attached' })
+  await phone.getByTestId('back').tap()
+  await phone.getByTestId('recent-item').filter({ hasText: 'Bridge' }).tap()
+  await phone.getByTestId('unread-comments').tap()
+  await phone.getByTestId('thread').getByText('What now?').waitFor()
+  await expect.poll(shown).toEqual([])
+  await phone.keyboard.press('Escape')
 })
 
 test('it outlives its page, whose next start withdraws it when it is read; signing out withdraws what is left', async () => {

@@ -1,7 +1,9 @@
 import type { CoreConfig, Operations } from '../../api'
+import { longText } from '../../api/exact-json'
 import { BRAND_CONFIGS, parseBrandConfig } from '../modules/auth/brand-config'
 import type { Platform } from '../modules/container/configuration'
 import { Modules } from '../modules/container/modules'
+import { toJsPeer } from '../plain/peer-info'
 import { asError, logWarning, setLogHandler } from '../runtime/log'
 import { generateApis } from './api'
 import { bindState, JsBindingsModule } from './bindings'
@@ -45,14 +47,15 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   const configuration = readConfig(config, surroundings.surroundings, host)
   const calls = new CallEvents((id) => modules.calls.getCall(id)?.isOutgoing ?? false, surroundings.playTone)
   const { systemNotifications } = surroundings
+  const { whenStored, onStorageFull, concernsMe } = config
   const notifications =
     systemNotifications &&
     notificationHost(
       systemNotifications,
       () => modules,
       () => texts,
+      concernsMe && ((peer, rids) => concernsMe(toJsPeer(peer), rids.map(longText))),
     )
-  const { whenStored, onStorageFull } = config
   const modules: Modules = new Modules(configuration, {
     calls,
     ...(notifications && { notifications }),

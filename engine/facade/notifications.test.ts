@@ -108,13 +108,20 @@ test('a busy group is heard now and then, whoever names me or writes to me alway
 
 test('a sound means that something is for me; what was only moved, renamed or left is silent', async () => {
   const heard: string[] = []
+  let said = ''
   let isWatched = false
   const systemNotifications = {
     isWatched: () => isWatched,
-    show: ({ title, isNews, isSilent }: ShownNotification) => void heard.push(`${title}${isNews && !isSilent ? '' : ', silent'}`),
+    show({ title, text, isNews, isSilent }: ShownNotification) {
+      heard.push(`${title}${isNews && !isSilent ? '' : ', silent'}`)
+      said = text
+    },
     withdraw: (id?: string) => void heard.push(`withdrawn ${id}`),
   }
-  const reader = await new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} }).logIn(
+  // The interface knows whose items there are.
+  let isUnderMine = false
+  const concernsMe = async () => isUnderMine
+  const reader = await new TestMessenger(gateway, clock, { concernsMe, surroundings: { systemNotifications }, logHandler: () => {} }).logIn(
     '09121111111',
   )
   const [writer, colleague] = [
@@ -130,6 +137,10 @@ test('a sound means that something is for me; what was only moved, renamed or le
   const taskOf = (person: number, more: object = {}) =>
     JSON.stringify({ dataType: 'task', data: { _title: 'Dig', _list_id: '1', member_user_ids: [person], ...more } })
   const rids = { mine: writer.api.createRandomId(), others: writer.api.createRandomId() }
+  const comment = (item: string) => {
+    isUnderMine = item === rids.mine
+    writer.api.sendTextMessage(project, 'What now?', null, item)
+  }
   const add = (rid: string, person: number) => writer.api.sendJsonMessage(project, taskOf(person), null, rid)
   const change = (rid: string, task: string) => writer.wait(writer.api.writeItem(project, rid, task, false))
 
@@ -146,6 +157,8 @@ test('a sound means that something is for me; what was only moved, renamed or le
   const table: [what: string, act: () => unknown, told: string[]][] = [
     ['a task for somebody else is heard like any message', () => add(rids.others, other), ['Bridge']],
     ['one for me is heard also right after another', () => add(rids.mine, me), ['Bridge']],
+    ['somebody asks under his', () => comment(rids.others), ['Bridge, silent']],
+    ['somebody asks under mine', () => comment(rids.mine), ['Bridge, silent', 'Bridge']],
     ['his is moved', () => change(rids.others, taskOf(other, { _list_id: '2' })), []],
     ['his is dated', () => change(rids.others, taskOf(other, { _due_date: '1700000000000' })), []],
     ['mine is moved', () => change(rids.mine, taskOf(me, { _list_id: '2' })), []],
@@ -161,6 +174,8 @@ test('a sound means that something is for me; what was only moved, renamed or le
     ['while I look at the list', () => look({ isWatched: true }, () => writer.api.sendTextMessage(toMe, 'one')), []],
     ['while I look at something else', () => look({ isListShown: false }, () => writer.api.sendTextMessage(toMe, 'two')), ['Daniel Novak']],
     ['others talk meanwhile', () => writer.api.sendTextMessage(project, 'three'), []],
+    ['they ask under his', () => comment(rids.others), []],
+    ['they ask under mine', () => comment(rids.mine), ['Bridge']],
     ['while I look at this very conversation', () => look({ open: toWriter }, () => writer.api.sendTextMessage(toMe, 'four')), []],
     ['in a muted project', () => look({ isWatched: false, isMuted: true }, () => add(writer.api.createRandomId(), me)), []],
   ]
@@ -172,8 +187,21 @@ test('a sound means that something is for me; what was only moved, renamed or le
     expect([what, ...heard]).toEqual([what, ...told])
   }
 
-  // A private message still stands there when a busy group was read.
   reader.api.changeNotificationsEnabled(project, true)
+  // What is given to me bears its name, also in the list.
+  let lines: readonly (string | null)[] = []
+  reader.api.bindDialogs(null, null, false, false, (dialogs) => (lines = dialogs.map(({ text }) => text)))
+  const rid = writer.api.createRandomId()
+  add(rid, other)
+  await change(rid, taskOf(me))
+  await clock.pass(1000)
+  expect(said).toBe('Daniel Novak: Task "Dig"')
+  expect(lines[0]).toBe('Task "Dig"')
+  await change(rid, taskOf(me, { _list_id: '2' }))
+  await clock.pass(1000)
+  expect(lines[0]).toContain('did something new')
+
+  // A private message still stands there when a busy group was read.
   writer.api.sendTextMessage(toMe, 'five')
   for (let count = 0; count < 11; count++) writer.api.sendTextMessage(project, `${count}`)
   await clock.pass(3000)

@@ -4,7 +4,7 @@ import { type Peer, uniqueId } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { NotificationHost } from '../modules/notifications/notifications-module'
 import type { PendingNotification } from '../modules/notifications/pending-notification'
-import { logWarning } from '../runtime/log'
+import { asError, logWarning } from '../runtime/log'
 import type { Texts } from './text'
 
 export interface ShownNotification {
@@ -33,8 +33,16 @@ const GROUPS_RING_EVERY = 10_000
 /** What somebody did begins with his name, and systems take a text's direction from its first letter: a Latin name would turn a Persian sentence. */
 const inDirection = (language: string, text: string): string => `${language === 'fa' || language === 'ar' ? '\u200f' : '\u200e'}${text}`
 
+/** Whether one of these comments is for the own user. */
+type ConcernsMe = (peer: Peer, rids: readonly bigint[]) => Promise<boolean>
+
 /** New messages for people who look elsewhere: one notification a conversation, with its newest message. */
-export function notificationHost(system: SystemNotifications, modules: () => Modules, texts: () => Texts): NotificationHost {
+export function notificationHost(
+  system: SystemNotifications,
+  modules: () => Modules,
+  texts: () => Texts,
+  concernsMe: ConcernsMe = async () => false,
+): NotificationHost {
   const textOf = ({ peer, groupType, messages }: PendingGroup<PendingNotification>): string => {
     const newest = messages.at(-1)
     const { settings, groups } = modules()
@@ -48,23 +56,50 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
   }
 
   let rangAt = Number.NEGATIVE_INFINITY
+  /** The last of each conversation that nobody has read yet. */
+  const unread = new Map<bigint, PendingGroup<PendingNotification>>()
+
+  /** Somebody looks at the conversation, or at its number in the list. */
+  const isInSight = (peer: Peer): boolean => {
+    const { messages, notifications } = modules()
+    return system.isWatched() && (notifications.isListShown || messages.isLookedAt(peer))
+  }
+
+  /** Gives whether it could be heard. */
+  const tell = (one: PendingGroup<PendingNotification>, isUpdate: boolean, isForMe: boolean): boolean => {
+    if (isInSight(one.peer) || (system.isWatched() && !isForMe)) return false
+    const { settings, surroundings } = modules()
+    const now = surroundings.clock.steady()
+    const title = one.groupName || one.senderName || texts().getAppName()
+    const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe)
+    if (isNews && !isForMe) rangAt = now
+    const isSilent = !isNews || !settings.isSoundEffectsEnabled()
+    system.show({ id: `${uniqueId(one.peer)}`, title, text: asRead(textOf(one)), isSilent, isNews, peer: one.peer })
+    return isNews
+  }
+
+  /** For whom a comment is the interface knows, which keeps all items. Until it has answered, this is like any other talk in a group. */
+  const ask = async ({ peer, messages }: PendingGroup<PendingNotification>): Promise<void> => {
+    const comments = messages.flatMap(({ isNew, isComment, rid }) => (isNew && isComment ? rid : []))
+    if (comments.length === 0 || !(await concernsMe(peer, comments))) return
+    const now = unread.get(uniqueId(peer))
+    // It may have been read or taken back.
+    if (now?.messages.some(({ rid }) => comments.includes(rid))) tell(now, false, true)
+  }
 
   return {
     show(all, isUpdate) {
-      const { settings, surroundings, messages, notifications } = modules()
-      const now = surroundings.clock.steady()
-      const isWatched = system.isWatched()
       for (const one of all) {
+        unread.set(uniqueId(one.peer), one)
         const isForMe = one.messages.some((message) => message.isNew && message.isForMe)
-        if (isWatched && (notifications.isListShown || !isForMe || messages.isLookedAt(one.peer))) continue
-        const title = one.groupName || one.senderName || texts().getAppName()
-        const isNews = !isUpdate && (now - rangAt >= GROUPS_RING_EVERY || isForMe)
-        if (isNews && !isForMe) rangAt = now
-        const isSilent = !isNews || !settings.isSoundEffectsEnabled()
-        system.show({ id: `${uniqueId(one.peer)}`, title, text: asRead(textOf(one)), isSilent, isNews, peer: one.peer })
+        if (tell(one, isUpdate, isForMe) || isUpdate || isForMe || isInSight(one.peer)) continue
+        ask(one).catch((failure) => logWarning('Notifications', `For whom a comment is can't be read: ${asError(failure).message}`))
       }
     },
-    hide: (peer) => system.withdraw(`${uniqueId(peer)}`),
+    hide(peer) {
+      unread.delete(uniqueId(peer))
+      system.withdraw(`${uniqueId(peer)}`)
+    },
   }
 }
 

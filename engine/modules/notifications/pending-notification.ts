@@ -1,5 +1,5 @@
 import type { Avatar } from '../../model/avatar'
-import { type ContentSummary, restoreSummary, StoredSummary, storeSummary, summarize } from '../../model/content/summary'
+import { type ContentSummary, restoreSummary, StoredSummary, storeSummary } from '../../model/content/summary'
 import { type GroupType, groupTypeCodes, groupTypeFromCode } from '../../model/enums'
 import type { Message } from '../../model/message'
 import type { Notification } from '../../model/notification'
@@ -7,7 +7,7 @@ import { type Peer, peerFromUniqueId, uniqueId } from '../../model/peer'
 import { displayName } from '../../model/user'
 import { bool, decode, encode, i32, i64, list, ms, of, str, struct } from '../../schema/codec'
 import type { Modules } from '../container/modules'
-import { isForMe } from './wanted'
+import { isForMe, summaryFor } from './wanted'
 
 /** A message that nobody has looked at yet, with all that a notification says about it. */
 export interface PendingNotification {
@@ -21,6 +21,8 @@ export interface PendingNotification {
   readonly mentions: readonly number[]
   /** The own user is written to, named, asked or given something. Of items this isn't stored. */
   readonly isForMe: boolean
+  /** Said under an item. */
+  readonly isComment?: boolean
   readonly senderName: string
   readonly groupName?: string | undefined
   readonly groupType: GroupType
@@ -33,14 +35,13 @@ export interface PendingNotification {
 /** No system shows more. Whole texts would fill the storage: a hostile one is as long as a book. */
 const LONGEST_TEXT = 500
 
-function shortSummary(message: Message): ContentSummary {
-  const summary = summarize(message.content)
+function short(summary: ContentSummary): ContentSummary {
   // A cut never parts the two halves of an emoji.
   return { ...summary, text: summary.text.slice(0, LONGEST_TEXT).replace(/[\uD800-\uDBFF]$/, '') }
 }
 
 export function notificationOf(modules: Modules, peer: Peer, message: Message): PendingNotification {
-  const { content, rid, senderId, sortDate } = message
+  const { content, rid, senderId, sortDate, parentId } = message
   const sender = modules.users.get(senderId)
   const group = peer.peerType === 'GROUP' ? modules.groups.get(peer.peerId) : null
   const isGuest = group?.members.some(({ uid, isGuest }) => isGuest && uid === modules.auth.myUid)
@@ -49,11 +50,12 @@ export function notificationOf(modules: Modules, peer: Peer, message: Message): 
     peer,
     senderUid: senderId,
     date: sortDate,
-    summary: shortSummary(message),
+    summary: short(summaryFor(modules, peer, content)),
     isNew: true,
     rid,
     mentions: content.kind === 'text' ? content.mentions : [],
     isForMe: isForMe(modules, peer, content),
+    isComment: !!parentId,
     senderName: sender ? displayName(sender) : '',
     groupName: group?.title,
     groupType: group?.groupType ?? 'OTHER',

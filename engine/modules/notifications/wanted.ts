@@ -1,10 +1,14 @@
 import { parseJson, writeJson } from '../../../api/exact-json'
-import { EDIT } from '../../../api/items'
+import { EDIT, peopleOn } from '../../../api/items'
 import type { Content } from '../../model/content/content'
+import { contentFromApi } from '../../model/content/factory'
 import { rawJson } from '../../model/content/json-kinds'
-import { asInteger, asList, asObject, type JsonObject } from '../../model/content/json-values'
+import { asObject, type JsonObject } from '../../model/content/json-values'
+import { type ContentSummary, summarize } from '../../model/content/summary'
+import type { ContentType } from '../../model/enums'
 import type { Peer } from '../../model/peer'
 import { asError, logWarning } from '../../runtime/log'
+import { JsonMessage } from '../../schema'
 import type { Modules } from '../container/modules'
 import type { PendingNotification } from './pending-notification'
 
@@ -42,6 +46,17 @@ export function isForMe({ auth }: Modules, peer: Peer, content: Content): boolea
   }
 }
 
+/** Kinds that name the thing itself, not what somebody did. */
+const THINGS: readonly ContentType[] = ['TASK', 'TRANSACTION']
+
+/** What lists and notifications say of a message. What is given to the own user, or changed for him, is named as if it were new. */
+export function summaryFor(modules: Modules, peer: Peer, content: Content): ContentSummary {
+  const summary = summarize(content)
+  if (content.kind !== 'serviceAct' || content.who === modules.auth.myUid || !isForMe(modules, peer, content)) return summary
+  const thing = summarize(contentFromApi(JsonMessage({ rawJson: content.after ?? '' })))
+  return THINGS.includes(thing.contentType) ? thing : summary
+}
+
 function concerns(me: number, content: Content): boolean {
   switch (content.kind) {
     case 'text':
@@ -64,12 +79,10 @@ function concerns(me: number, content: Content): boolean {
   }
 }
 
-/** The fields that name who works on an item, or answers for it. */
-const PEOPLE = ['member_user_ids', 'supervisor_ids']
 /** What an item says, if it names anybody. */
 const dataOf = (item: string | undefined): JsonObject | undefined =>
-  item && PEOPLE.some((name) => item.includes(name)) ? asObject(asObject(parseJson(item))?.data) : undefined
-const peopleIn = (data: JsonObject | undefined) => PEOPLE.flatMap((name) => (asList(data?.[name]) ?? []).map(asInteger))
+  item && /member_user_ids|supervisor_ids/.test(item) ? asObject(asObject(parseJson(item))?.data) : undefined
+const peopleIn = (data: JsonObject | undefined) => (data ? peopleOn(data) : [])
 
 /** Its place among others, the name of the version, and the line for lists, which follows from the rest. */
 const PLACE = new Set(['_list_id', '_sort_key', 'sort_key', 'text', EDIT])

@@ -1,6 +1,6 @@
 import { type Avatar, sameAvatar } from '../../../model/avatar'
 import type { Content } from '../../../model/content/content'
-import { type ContentSummary, summarize } from '../../../model/content/summary'
+import type { ContentSummary } from '../../../model/content/summary'
 import { changeDialog, type Dialog, type DialogValues, decodeDialog, encodeDialog, makeDialog, raiseDate } from '../../../model/dialog'
 import type { Group } from '../../../model/group'
 import type { Message } from '../../../model/message'
@@ -9,6 +9,7 @@ import { displayName, type User } from '../../../model/user'
 import { logDebug } from '../../../runtime/log'
 import type { JsListEngine } from '../../../runtime/storage/list-engine'
 import type { Modules } from '../../container/modules'
+import { summaryFor } from '../../notifications/wanted'
 import { DialogGrouping, parentOf } from './grouping'
 
 const TAG = 'DialogsActor'
@@ -82,7 +83,7 @@ export class DialogList {
     const description = this.describe(peer)
     if (!description) return logDebug(TAG, 'unknown peer desc')
     const known = this.get(peer)
-    const summary = summarize(top.content)
+    const summary = summaryFor(this.modules, peer, top.content)
     if (!known && summary.silent) return logDebug(TAG, 'is silent in')
     // A line without a message keeps its place, which a fast clock may have given to one that was refused.
     const mayReplace = force || known?.rid === 0n || (!top.pending && known?.pending)
@@ -138,7 +139,8 @@ export class DialogList {
       const knownReadDate = isRead ? values.date : undefined
       const knownReceiveDate = isRead || isReceived ? values.date : undefined
       const { unreadCount } = this.modules.messages.chats.state(values.peer)
-      return makeDialog({ ...values, unreadCount, ...description, ...lineOf(summarize(content)), knownReadDate, knownReceiveDate })
+      const line = lineOf(summaryFor(this.modules, values.peer, content))
+      return makeDialog({ ...values, unreadCount, ...description, ...line, knownReadDate, knownReceiveDate })
     })
     this.list.addOrUpdateItems(dialogs)
     this.modules.search.onDialogsChanged(dialogs)
@@ -146,7 +148,7 @@ export class DialogList {
   }
 
   onContentChanged(peer: Peer, rid: bigint, content: Content): void {
-    if (this.get(peer)?.rid === rid) this.change(peer, lineOf(summarize(content)))
+    if (this.get(peer)?.rid === rid) this.change(peer, lineOf(summaryFor(this.modules, peer, content)))
   }
 
   onUnread(peer: Peer, unreadCount: number): void {
