@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsMention, TextRange } from '../../../api'
 import { cx } from '../../kit/components/cx'
+import { MovingRows } from '../../kit/components/MovingRows'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { pressInPlace } from '../../kit/emoji/EmojiButton'
 
@@ -29,6 +30,7 @@ export function MentionList({ id, found, active, choose }: MentionListProps) {
       data-testid="mention-list"
       className="absolute start-2 bottom-full mb-2 max-h-66 w-80 max-w-[calc(100%-1rem)] animate-[rise-in_140ms_ease-out] overflow-y-auto rounded-xl border border-dividerBorder bg-background-backgroundPaper p-1.5 shadow-8"
     >
+      <MovingRows list={list} rows={found} />
       {found.map((mention, index) => {
         const { peer, title, avatar, placeholder } = mention.peer
         return (

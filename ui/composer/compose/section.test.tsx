@@ -150,6 +150,32 @@ test('a discussion has a text of its own, and its messages go there', () => {
   thread.close()
 })
 
+test('members of a large group who are found later leave those in their places who could be chosen already', async () => {
+  Element.prototype.scrollIntoView = () => {}
+  let known = ['Omid Azad', 'Omid Zand']
+  const mention = (title: string) => {
+    const peer = { peer: userPeer(title.charCodeAt(5)), title, avatar: null, placeholder: null }
+    return { peer, mentionText: title, mentionMatches: [{ start: 0, length: 2 }], secondText: null, secondMatches: [], isNick: false }
+  }
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  const loadMembers = async () => {
+    await answered
+    known = ['Omid Azad', 'Omid Karimi', 'Omid Zand']
+    return { members: known }
+  }
+  const getGroup = () => ({ id: 12, type: 'group', members: [], asyncMembers: true })
+  applyOperations({ ...operations, getGroup, loadMembers, findMentions: () => known.map(mention) } as unknown as Partial<Operations>)
+  act(() => selectDialogPeer(COURSE))
+  draw(conversation, { peer: COURSE })
+  write('@om')
+  press('ArrowDown')
+  answer()
+  await screen.findByText(/Karimi/)
+  press('Enter')
+  expect(field().value).toBe('@Omid Zand ')
+})
+
 test.each<[string, Partial<JsGroup>]>([
   ['group', { canSendMessage: false }],
   ['channel', { canEditAdmins: false }],

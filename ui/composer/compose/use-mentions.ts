@@ -9,6 +9,9 @@ import { firstNamesFirst, type MentionAtCaret, mentionAt } from './mentions'
 const MOST = 50
 const LOOKED_FOR = 30
 
+const find = (gid: number | null, query: string | undefined): readonly JsMention[] =>
+  gid === null || query === undefined ? [] : firstNamesFirst(Api.findMentions(gid, query) ?? []).slice(0, MOST)
+
 /** The members whose names fit what is typed after an "@". */
 export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: UiPeer | null) {
   const id = useId()
@@ -24,11 +27,13 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
     queryFn: async () => (await Api.loadMembers(gid!, LOOKED_FOR, null, query || null, [])).members.length,
     enabled: gid !== null && query !== undefined && Boolean(Api.getGroup(gid)?.asyncMembers),
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine finds more once they were looked for
-  const found = useMemo(
-    () => (gid === null || query === undefined ? [] : firstNamesFirst(Api.findMentions(gid, query) ?? []).slice(0, MOST)),
-    [gid, query, lookedFor],
-  )
+  const first = useMemo(() => find(gid, query), [gid, query])
+  // Who is found later comes behind those who stand there already: somebody may be choosing one of them.
+  const found = useMemo(() => {
+    if (!lookedFor) return first
+    const shown = new Set(first.map(({ peer }) => peer.peer.key))
+    return [...first, ...find(gid, query).filter(({ peer }) => !shown.has(peer.peer.key))].slice(0, MOST)
+  }, [first, gid, query, lookedFor])
   const isOpen = found.length > 0 && place?.start !== dismissed
   const active = Math.min(index, found.length - 1)
 
