@@ -58,7 +58,8 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
     })
   }
   const remove = async () => {
-    if (!(await ask('modals.confirm.deleteExamSubmission', { what: personName(sheet.senderId) }))) return
+    const effects = [['stillAnswering', sheet.status === ExamAnswerState.ANSWERING ? 1 : 0]] as const
+    if (!(await ask('modals.confirm.deleteExamSubmission', { what: personName(sheet.senderId), effects }))) return
     deleteExamSubmission(peer, rid)
     onClose()
   }

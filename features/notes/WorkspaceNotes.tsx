@@ -87,9 +87,6 @@ function Notes({ peer, from, to }: { peer: UiPeer; from: number; to: number }) {
   )
 }
 
-/** Enough of a note to know it again. */
-const beginning = (text: string): string => (text.length > 60 ? `${text.slice(0, 60).trimEnd()}…` : text)
-
 function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
   const intl = useIntl()
   const pending = usePending(note.rid)
@@ -145,9 +142,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
               icon: 'Delete',
               isDanger: true,
               testId: 'note-delete',
-              run: async () =>
-                (await ask({ id: 'modals.confirm.deleteEntry', values: { kind: 'note', name: beginning(note.text) } })) &&
-                deleteNoteMessage(peer, note.rid),
+              run: async () => (await ask('modals.confirm.deleteNote', { what: note.text })) && deleteNoteMessage(peer, note.rid),
             },
           ])
         }
