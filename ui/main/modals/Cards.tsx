@@ -8,6 +8,7 @@ import { useStore } from '../../../app/state'
 import { capital } from '../../../app/texts'
 import { PeerTitle } from '../../elements/PeerTitle'
 import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
 import { useHeard } from '../../kit/components/Heard'
 import { useKeyboardReturn } from '../../kit/hooks/keyboard'
 import { WAIT } from '../../kit/page/hands'
@@ -27,7 +28,11 @@ export function Cards() {
   return (
     <div
       data-react-aria-top-layer="true"
-      className="pointer-events-none fixed inset-x-4 top-30 tablet:top-20 z-[150] flex flex-col items-end gap-2 tablet:start-auto tablet:w-88"
+      className={cx(
+        'pointer-events-none fixed inset-x-4 z-[150] flex flex-col items-end gap-2 tablet:start-auto tablet:top-20 tablet:w-88',
+        // On a phone the newest conversations stand at the top of their list, and nothing could bring them out from below.
+        here ? 'top-30' : 'max-tablet:bottom-36',
+      )}
     >
       {told && <Told text={told} />}
       {waiting.map((one) => (
@@ -81,7 +86,7 @@ const Told = ({ text }: { text: string }) => (
 )
 
 /** Names under which dialogs keep what people call a thing by. */
-const CALLED = ['title', 'caption', 'text', 'name']
+const CALLED = ['title', 'caption', 'text', 'name', 'description']
 
 /** The first words that somebody has written there, or the name of what he has picked. */
 function wordsIn(value: unknown): string {
