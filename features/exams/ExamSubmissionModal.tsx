@@ -6,7 +6,7 @@ import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { personName } from '../../app/peers/people'
+import { exactName } from '../../app/peers/people'
 import { capital, localizeDigits, numberText } from '../../app/texts'
 import { chosenOf } from '../../ui/elements/form/choices'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
@@ -59,7 +59,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   }
   const remove = async () => {
     const effects = [['stillAnswering', sheet.status === ExamAnswerState.ANSWERING ? 1 : 0]] as const
-    if (!(await ask('modals.confirm.deleteExamSubmission', { what: personName(sheet.senderId), effects }))) return
+    if (!(await ask('modals.confirm.deleteExamSubmission', { what: exactName(sheet.senderId), effects }))) return
     deleteExamSubmission(peer, rid)
     onClose()
   }

@@ -12,7 +12,7 @@ import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
-import { personName } from '../../../app/peers/people'
+import { exactName } from '../../../app/peers/people'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
 import { NoFiles } from '../../../ui/elements/form/NoFiles'
@@ -168,8 +168,7 @@ function Answers({ gid, submission, list, onClose }: AnswersProps) {
   }
   const remove = async () => {
     const comments = await countComments(peer, submission.rid)
-    if (!(await ask('modals.confirm.deleteSubmission', { what: personName(submission.senderId), effects: [['comments', comments]] })))
-      return
+    if (!(await ask('modals.confirm.deleteSubmission', { what: exactName(submission.senderId), effects: [['comments', comments]] }))) return
     removeItems(peer, [submission.rid])
     onClose()
   }

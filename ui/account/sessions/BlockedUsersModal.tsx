@@ -1,8 +1,9 @@
-import { useEffect } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { useStore } from '../../../app/state'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -19,6 +20,7 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
   useEffect(() => void loadBlockedUsers(), [])
   const unblock = (uid: number) => checkOnline() && void unblockUser(uid, true).catch(tellFailure)
   const isEmpty = users.length === 0
+  const isShared = useShared(useMemo(() => users.map(({ completeName }) => completeName), [users]))
   return (
     <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId="modals.blockedUsers.title" testId="blocked-users">
       <ListState isLoading={isLoading && isEmpty} isFailed={isFailed} onRetry={() => void loadBlockedUsers()} />
@@ -32,9 +34,12 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
         {users.map(({ id, completeName, placeholder, avatar }) => (
           <li key={id} className="flex min-h-14 items-center gap-4 text-sm">
             <PeerAvatar name={completeName} placeholder={placeholder} src={avatar} />
-            <bdi className="min-w-0 flex-1 truncate">
-              <EmojiText text={completeName} />
-            </bdi>
+            <span className="flex min-w-0 flex-1 flex-col items-start *:max-w-full">
+              <bdi className="truncate">
+                <EmojiText text={completeName} />
+              </bdi>
+              {isShared(completeName) && <PersonMark peerKey={`u${id}`} isShared className="truncate text-typo-secondary text-xs" />}
+            </span>
             <IconButton
               size="small"
               edge="end"

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { checkOnline, tellFailure } from '../../../app/failures'
@@ -8,6 +8,7 @@ import { capital } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { PersonMark, useShared } from '../../kit/components/fields/PersonMark'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
@@ -29,6 +30,7 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
   const queryKey = ['groupBlockedMembers', gid]
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupBlockMembers(gid), staleTime: 0 })
   const users = data && search.trim() ? fuzzyFilter(search, data, ({ completeName, nick }) => [completeName, nick]) : data
+  const isShared = useShared(useMemo(() => (data ?? []).map(({ completeName }) => completeName), [data]))
   const unblock = async (uid: number) => {
     if (!checkOnline()) return
     setBusy(uid)
@@ -72,9 +74,12 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
               {({ id, completeName, avatar, placeholder }) => (
                 <div className="flex h-full items-center gap-3 px-2" data-testid="blocked-member">
                   <Avatar src={avatar} name={completeName} placeholder={placeholder} />
-                  <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary">
-                    <EmojiText text={completeName} />
-                  </bdi>
+                  <span className="flex min-w-0 flex-1 flex-col items-start *:max-w-full">
+                    <bdi className="truncate text-sm text-typo-primary">
+                      <EmojiText text={completeName} />
+                    </bdi>
+                    {isShared(completeName) && <PersonMark peerKey={`u${id}`} isShared className="truncate text-typo-secondary text-xs" />}
+                  </span>
                   <Button size="small" variant="tonal" isBusy={busy === id} onPress={() => void unblock(id)}>
                     {text('modals.dialogInfo.user.unblock')}
                   </Button>
