@@ -3,7 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { TestMessenger } from '../../engine/facade/test-messenger'
 import { setLogHandler } from '../../engine/runtime/log'
 import { TestClock } from '../../engine/runtime/test-surroundings'
-import { GetDifference } from '../../engine/schema'
+import { GetDifference, SendMessage } from '../../engine/schema'
 import { startGateway } from '../../gateway'
 // Each page has modules of its own here. The engine's must know, too, what outlives a reset.
 import '../start/session'
@@ -337,6 +337,27 @@ test('who wrote to a group without a network, while it was deleted, has the word
   network.isOnline = true
   await clock.pass(60_000)
   await vi.waitFor(() => expect(ToldStore.getState()).toMatch(/Use oak\n\nVarnish it twice/))
+  page.close()
+})
+
+test('what was changed in a new item comes back with it when the service refuses that, and is not called deleted', async () => {
+  const { gateway, network, phone, page } = await startTwoDevices()
+  const { ToldStore } = await import('../refusals')
+  const { addItem, changeItem } = await import('../features/items')
+  const group = await phone.wait(phone.api.createGroup('Stairs', null, [], 'project'))
+  await clock.pass(1000)
+  network.isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  const { rid, sent } = addItem(group, 'task', { _title: 'Saw the steps' })
+  const changed = changeItem(group, rid, { _description: 'Oak, and dry' })
+  const outcomes = Promise.allSettled([sent, changed])
+  await clock.pass(1000)
+  gateway.failNext('NO_PERMISSION', SendMessage.header)
+  network.isOnline = true
+  await clock.pass(60_000)
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect(ToldStore.getState()).toBe('Not sent\n\nOak, and dry')
   page.close()
 })
 

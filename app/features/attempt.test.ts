@@ -264,7 +264,10 @@ test('what was written in an attempt that is deleted, or was never taken, stays 
   attempt.answer({ q_id: 'two', c_id: 'a' })
   see(null)
   see(null)
-  expect(world.tellDeleted).toHaveBeenCalledExactlyOnceWith('a page')
+  expect(world.tellDeleted).toHaveBeenCalledExactlyOnceWith([
+    { q_id: 'one', text: 'a page' },
+    { q_id: 'two', c_id: 'a' },
+  ])
   expect(kept()).toBeNull()
   expect(attempt.isEnded).toBe(true)
 })

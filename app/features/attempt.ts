@@ -65,7 +65,7 @@ export interface AttemptWorld {
   whileOnline<Value>(work: Promise<Value>): Promise<Value | null>
   timeIsUp(): void
   /** The attempt is gone, with what was written in it. */
-  tellDeleted(words: string): void
+  tellDeleted(answers: readonly AttemptAnswer[]): void
 }
 
 /** When the time is up, a device on which nobody has answered lately lets the one go first on which the person may be writing. */
@@ -175,7 +175,7 @@ export class Attempt {
     if (isGone) {
       const { answers } = this.store.getState()
       this.end()
-      this.world.tellDeleted(wordsIn(answers))
+      this.world.tellDeleted(answers)
     }
     if (!sheet) return
     this.letGo()

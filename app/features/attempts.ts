@@ -12,7 +12,7 @@ import { tellAtLength, tellDeleted, tellRefusal } from '../refusals'
 import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import { capital, formatText } from '../texts'
 import { sendFileAs, whenFileArrived } from './answer-files'
-import { Attempt, type AttemptAnswer, type AttemptSheet } from './attempt'
+import { Attempt, type AttemptAnswer, type AttemptQuestion, type AttemptSheet, sheetWords } from './attempt'
 import { type ItemEvent, removedBy } from './feature'
 import { featureState } from './group-items'
 import { changeItem } from './items'
@@ -26,9 +26,9 @@ export interface AttemptRules {
   /** When the time of an attempt is up; null for never. */
   deadlineOf(group: JsGroup, startTime: number): number | null
   timeUpTextId: string
-  /** From when on nobody can begin any more; null for never. */
-  endOf(group: JsGroup): number | null
-  endedTextId: string
+  questionsOf(group: Pick<JsGroup, 'ext'>): readonly AttemptQuestion[]
+  /** Why the service may have refused a new sheet, as the id of a text. */
+  whyRefused(group: Pick<JsGroup, 'ext'>): string
 }
 
 /** What both store of an attempt. */
@@ -102,10 +102,10 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
       const isHere = getCurrentPeer()?.key === peer.key
       tellAtLength(isHere ? capital(formatText(textId)) : `${group.getState()?.name}\n${formatText(textId)}`)
     },
-    // A new sheet that was never taken came after the end, to a service that takes none then.
-    tellDeleted(words) {
-      const isRefused = seen?.stored?.isNew && serviceNow() >= (rules.endOf(group.getState()!) ?? Number.POSITIVE_INFINITY)
-      if (isRefused && words) tellRefusal({ textId: rules.endedTextId, words })
+    tellDeleted(answers) {
+      const here = group.getState()!
+      const words = sheetWords(rules.questionsOf(here), answers, [])
+      if (seen?.stored?.isNew && words) tellRefusal({ textId: rules.whyRefused(here), words })
       else tellDeleted(words)
     },
   })

@@ -325,7 +325,9 @@ showWith(async (peer, items) => {
 async function storedEvents(peer: UiPeer, rids: readonly string[]): Promise<ItemEvent[]> {
   const rows = await MessagesDB(peer.key).getMessages(rids)
   // A new item that the service has refused isn't there.
-  return rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
+  return rows.flatMap((row) =>
+    row && row.state !== 'error' ? itemEvent(row.state === 'pending' ? 'messagesend' : 'messagechange', peer, row) : [],
+  )
 }
 
 /** Whether a group that is shown is being loaded anew. */

@@ -115,6 +115,8 @@ async function rulesOf(peer: UiPeer): Promise<Rules> {
   return rulesIn(await featureOf(group.type)?.code?.(), group)
 }
 
+const whyRefused = (rules: Rules, { dataType }: JsonEnvelope): string => rules[dataType]?.whyRefused ?? 'message.notSent'
+
 async function storedItem(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
   let row = await stored()
@@ -126,6 +128,8 @@ async function storedItem(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   }
   const item = row && itemOf(row.message)
   if (!item) throw new Refusal(DELETED)
+  // What was changed in a new item goes where that went.
+  if (row!.state === 'error') throw new Refusal(whyRefused(await rulesOf(peer), item))
   return item
 }
 
@@ -166,10 +170,11 @@ export function tellUndone(error: unknown, words = '', peer: UiPeer | null = nul
 export const attempt = (work: Promise<unknown>, words?: string): void => void work.catch((error) => tellUndone(error, words))
 
 /** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */
-export async function tellUnsent(peer: UiPeer, { dataType, data }: JsonEnvelope): Promise<void> {
+export async function tellUnsent(peer: UiPeer, item: JsonEnvelope): Promise<void> {
   // Whoever was taken out of the group can't learn its rules any more.
-  const { words = writtenWords } = (await rulesOf(peer).catch((): Rules => ({})))[dataType] ?? {}
-  tellRefusal({ textId: 'message.notSent', words: words(data, {}) })
+  const rules = await rulesOf(peer).catch((): Rules => ({}))
+  const { words = writtenWords } = rules[item.dataType] ?? {}
+  tellRefusal({ textId: whyRefused(rules, item), words: words(item.data, {}) })
 }
 
 let made: Outbox | undefined

@@ -46,6 +46,8 @@ export interface ItemRules {
    * Absent: titles, descriptions and the like.
    */
   words?(to: Data, from: Data): string
+  /** Why the service may have refused a new one, as the id of a text. Absent: it was not sent. */
+  whyRefused?: string
   /** Fields that are decided together: half of one person's and half of another's would make no sense. */
   together?: readonly string[]
 }

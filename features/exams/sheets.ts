@@ -107,13 +107,16 @@ export const RULES: AttemptRules = {
   readAnswers,
   deadlineOf: (group, startTime) => deadlineOf(definitionOf(group), startTime),
   timeUpTextId: 'modals.info.examTimeOutMessage',
-  endOf: (group) => definitionOf(group).endTime,
-  endedTextId: 'modals.examCorrection.status.end',
+  questionsOf: (group) => definitionOf(group).questions,
+  whyRefused: (group) =>
+    serviceNow() >= (definitionOf(group).endTime ?? Infinity) ? 'modals.examCorrection.status.end' : 'message.notSent',
 }
 
 export default {
   ...items.code,
-  rules: (group) => ({ submission: { ...items.code.rules.submission, words: wordsIn(group) } }),
+  rules: (group) => ({
+    submission: { ...items.code.rules.submission, words: wordsIn(group), whyRefused: RULES.whyRefused(group) },
+  }),
   attempts: RULES,
   async process(database, events) {
     await items.code.process(database, events)

@@ -1,5 +1,6 @@
 import type { JsGroup } from '../../api'
 import { text } from '../../api/read'
+import { serviceNow } from '../../app/account/service-time'
 import { type AttemptAnswer, sheetWords } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts, isAnswering, startOf } from '../../app/features/attempts'
 import { asText, type Data, rows, settled } from '../../app/features/fields'
@@ -64,8 +65,9 @@ export const RULES: AttemptRules = {
   readAnswers: (stored) => Object.entries(readAnswers(stored)).map(([q_id, answer]) => ({ q_id, ...answer })),
   deadlineOf: (group, startTime) => deadlineOf(readSurvey(setting(group, 'meta-schema')), startTime),
   timeUpTextId: 'survey.timeout',
-  endOf: (group) => readSurvey(setting(group, 'meta-schema')).end_time,
-  endedTextId: 'survey.isOver',
+  questionsOf: (group) => readSurvey(setting(group, 'meta-schema')).questions,
+  whyRefused: (group) =>
+    serviceNow() >= (readSurvey(setting(group, 'meta-schema')).end_time ?? Infinity) ? 'survey.isOver' : 'message.notSent',
 }
 
 /** What somebody has answered, each with its question. */
@@ -76,7 +78,9 @@ function wordsIn(group: Pick<JsGroup, 'ext'>): (to: Data, from: Data) => string 
 
 export default {
   ...sheets.code,
-  rules: (group: Pick<JsGroup, 'ext'>) => ({ submission: { ...sheets.code.rules.submission, words: wordsIn(group) } }),
+  rules: (group: Pick<JsGroup, 'ext'>) => ({
+    submission: { ...sheets.code.rules.submission, words: wordsIn(group), whyRefused: RULES.whyRefused(group) },
+  }),
   attempts: RULES,
   async process(...[database, events]: Parameters<typeof sheets.code.process>) {
     await sheets.code.process(database, events)
