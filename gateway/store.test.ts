@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, expect, test } from 'vitest'
@@ -33,6 +33,13 @@ test('what was ended is whole in one file', () => {
 test.each<[string, () => void]>([
   ['a file with a hole', () => writeFileSync(file, readFileSync(file).fill(7, 20_000, 60_000))],
   ['no database at all', () => writeFileSync(file, 'x'.repeat(9000))],
+  [
+    'an empty file beside those that people have sent',
+    () => {
+      mkdirSync(path.join(folder, 'files'))
+      writeFileSync(file, '')
+    },
+  ],
   [
     'an older copy over the folder of a service that was killed',
     () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
 import { searchStored } from '../api/search'
@@ -98,6 +98,9 @@ const ENOUGH = 1_000_000
 function openWhole(file: string): sqlite.Database {
   let problem: unknown
   try {
+    // As a copy leaves it for which there was no room. It would be taken for a new one.
+    if (existsSync(path.join(path.dirname(file), 'files')) && statSync(file, { throwIfNoEntry: false })?.size === 0)
+      throw new Error('gateway.db is empty')
     const database = new sqlite.Database(file)
     // One process owns the file, so the write-ahead log needs no shared memory. What was answered is on the disk, also after a power cut.
     database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = OFF')
