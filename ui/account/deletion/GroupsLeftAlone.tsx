@@ -1,11 +1,12 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
+import { Api, type JsGroup } from '../../../api'
 import { conversations } from '../../../app/chat/dialogs'
 import { ModalStore, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { moneyOf } from '../../groups/manage/account'
+import { isNeeded } from '../../groups/members/needed'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { Spinner } from '../../kit/components/Spinner'
 import { ChevronRightIcon } from '../../kit/icons'
@@ -15,24 +16,6 @@ interface Left {
   group: JsGroup
   /** What lies in its account, in rials. */
   money: number
-}
-
-const PAGE = 100
-
-/** Whether anybody stays there who then has no owner, or nobody who leads the group. */
-async function isNeeded({ id, canDelete: isOwner }: JsGroup): Promise<boolean> {
-  const isOther = ({ peerInfo }: JsGroupMember) => !peerInfo.isDeleted && peerInfo.peer.id !== Api.getUid()
-  let isAnybody = false
-  let next: MembersCursor | null = null
-  do {
-    const page: Awaited<ReturnType<typeof Api.loadMembers>> = await Api.loadMembers(id, PAGE, next, null, [])
-    const others = page.members.filter(isOther)
-    if (!isOwner && others.some(({ isAdmin }) => isAdmin)) return false
-    isAnybody ||= others.length > 0
-    // A network may have thousands of members, and there is no second owner among them.
-    next = isOwner && isAnybody ? null : page.next
-  } while (next)
-  return isAnybody
 }
 
 /** Where the service doesn't say who is there, an own group counts as one that others need. */

@@ -10,6 +10,7 @@ import { personName } from '../../../app/peers/people'
 import { pathWithout } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter, groupKind } from '../../../app/texts'
 import { moneyOf } from '../../groups/manage/account'
+import { isNeeded } from '../../groups/members/needed'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
@@ -52,6 +53,15 @@ function groupsIn(peers: readonly UiPeer[]): number {
     ({ parentId, peer }) =>
       parentId !== null && above.has(parentId) && !keys.has(peer.peer.key) && Boolean(Api.getGroup(peer.peer.id)?.isMember),
   ).length
+}
+
+/** Whether nobody is left who leads the group: its owner's account is gone, and no other administrator is there. */
+async function isLastLeader(group: JsGroup | null): Promise<boolean> {
+  if (!group?.canEditAdmins || group.ownerId === null || !Api.getUser(group.ownerId)?.isDeleted) return false
+  return isNeeded(group).catch((error) => {
+    console.warn(`Nobody knows who else leads group ${group.id}`, error)
+    return false
+  })
 }
 
 /** What can be done with a conversation of the list. */
@@ -131,9 +141,11 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
         text: formatText('menu.groupActions.leave', groupKind(type)),
         icon: 'LogOut',
         isDanger: true,
-        run: async () =>
-          (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values }, { effects: [['groupsKept', groupsIn([peer])]] })) &&
-          end(leave(peer)),
+        run: async () => {
+          if (!checkOnline()) return
+          const effects = [['groupsKept', groupsIn([peer])] as const, ['noAdministrator', (await isLastLeader(group)) ? 1 : 0] as const]
+          if (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values }, { effects })) end(leave(peer))
+        },
       },
     isOwn && {
       text: formatText('menu.groupActions.delete', groupKind(type)),
