@@ -57,6 +57,17 @@ let running: Readonly<Record<string, number>> | undefined
 /** Groups by the sheets that the own user is answering in them. Not read before the storage has back what a crash took from it. */
 const underWay = () => (running ??= readStoredJson<Record<string, number>>(STORED, {}))
 
+const HERE = lasting('account', 'attempts-here')
+let here: readonly string[] | undefined
+/** Sheets in which he has taken part on this device. Without a list all were begun with an older version, which ended them on any device. */
+const takenHere = () => here ?? keepHere(readStoredJson(HERE, null) ?? Object.keys(underWay()))
+
+function keepHere(rids: readonly string[]): readonly string[] {
+  here = rids
+  writeStored(HERE, JSON.stringify(rids))
+  return rids
+}
+
 const attempts = new Map<string, Attempt>()
 
 /** The attempt with this sheet. It lives until it is handed in. */
@@ -74,8 +85,13 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
   }
   const files = new Map<string, Promise<void>>()
   const attempt = new Attempt({
-    load: () => readStoredJson(key, null),
-    save: (given) => void (given ? writeStored(key, JSON.stringify(given)) : removeStored(key)),
+    load: () => readStoredJson(key, takenHere().includes(rid) ? [] : null),
+    save(given) {
+      if (given?.length) writeStored(key, JSON.stringify(given))
+      else removeStored(key)
+      if (takenHere().includes(rid) === (given !== null)) return
+      keepHere(given ? [...takenHere(), rid] : takenHere().filter((other) => other !== rid))
+    },
     now: serviceNow,
     isTimeKnown: isServiceTimeKnown,
     isCurrent: () => ConnectionStore.getState() === 'online',
@@ -154,6 +170,8 @@ export function followAttempts(events: readonly ItemEvent[]): void {
 
 /** Goes on with all that are under way. */
 export function resumeAttempts(): void {
+  // Before others are under way.
+  takenHere()
   for (const [rid, gid] of Object.entries(underWay())) if (!attempts.has(rid)) void resume(gid, rid)
 }
 

@@ -141,6 +141,29 @@ test('whoever looks at another conversation when the time is up is told so, and 
   expect(program.complaints).toEqual([])
 })
 
+test('an exam that was begun with the last version is handed in by the next one, wherever its page is', async () => {
+  const question = { q_type: 0, title: 'Where to?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  const questions = ['q1', 'q2'].map((id) => ({ ...question, id }))
+  const { gid, teacher } = await openGroup('EXAM', 'An exam during updates', { questions, duration_limit: 5 })
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('To the river')
+  await daniel.getByTestId('form-submitButton').click()
+  await sara.getByTestId('exam-submission-card').click()
+  await sara.getByTestId('exam-question-card').filter({ hasText: 'To the river' }).waitFor()
+  await daniel.evaluate(() => (location.hash = '#/im'))
+  // It kept nothing on the device once the sheet had all answers.
+  await daniel.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (/^attempt(-answers |s-here)/.test(key)) localStorage.removeItem(key)
+  })
+  await daniel.reload()
+  await daniel.getByTestId('recent-item').first().waitFor()
+  program.passMinutes(6)
+  teacher.call(Typing({ peer: teacher.group(gid).peer, typingType: 'TEXT' }))
+  await sara.getByTestId('exam-submission-modal').getByText('ارسال‌شده').waitFor()
+  await daniel.getByTestId('info-modal').filter({ hasText: 'An exam during updates' }).getByRole('button').click()
+  expect(program.complaints).toEqual([])
+})
+
 test('an exam is taken once, on whichever device, and what comes after it was handed in changes nothing', async () => {
   const question = { id: 'q1', q_type: 0, title: 'Where?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
   await openGroup('EXAM', 'An exam for one attempt', { questions: [question], submission_limit: 1 })
