@@ -75,6 +75,7 @@ const TEXTS = {
   hour: ['ساعت', 'hour', 'ساعة', 'saat'],
   minute: ['دقیقه', 'minute', 'دقيقة', 'dakika'],
   and: [' و ', ' and ', ' و', ' ve '],
+  noSuchDay: ['این ماه چنین روزی ندارد', 'This month has no such day', 'لا يوجد هذا اليوم في هذا الشهر', 'Bu ayda böyle bir gün yok'],
   missing: ['وارد نشده', 'Missing', 'ينقص', 'Eksik'],
   writeLike: ['این‌طور بنویسید', 'Write it like this', 'اكتبه هكذا', 'Şöyle yazın'],
   days: ['روز', 'Days', 'أيام', 'Gün'],

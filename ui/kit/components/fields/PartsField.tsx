@@ -13,6 +13,7 @@ import {
   finishedParts,
   formatOf,
   isPart,
+  isThere,
   missing,
   NOTHING,
   type Part,
@@ -219,7 +220,7 @@ function meaningOf(typing: Typing, format: Format, time: Parts | undefined): Par
   const parts = partsOf(typing, format)
   if (!parts) return null
   const all = parts.hour || parts.minute ? parts : { ...parts, ...time }
-  return missing(all, format.order).length === 0 ? normal(all) : null
+  return missing(all, format.order).length === 0 && isThere(all) ? normal(all) : null
 }
 
 /** The part one up or down, from its last value on to its first. */
@@ -235,7 +236,8 @@ function problemOf(typing: Typing, format: Format, text: Texts): string {
   const parts = partsOf(typing, format)
   const sample = { ...partsOfDay(today(getLocalTimeZone())), ...partsOfTime(8, 30) }
   if (!parts) return `${text('writeLike')}: \u2066${write(sample, format).text}\u2069`
-  return `${text('missing')}: ${missing(parts, format.order).map(text).join(text('and'))}`
+  const left = missing(parts, format.order)
+  return left.length > 0 ? `${text('missing')}: ${left.map(text).join(text('and'))}` : text('noSuchDay')
 }
 
 /** The names of the parts in their places; the marks keep Persian words from changing them. */

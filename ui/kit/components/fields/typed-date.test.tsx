@@ -154,10 +154,8 @@ test.each<[string, Part | 'beside' | 'empty', string, string]>([
   ['fa', 'month', '1/5', '1405/01/05'],
   ['fa', 'empty', '84/6/31', '1384/06/31'],
   ['fa', 'empty', '25/8/05', '1405/08/25'],
-  ['fa', 'empty', '1405/12/30', '1405/12/29'],
   ['fa', 'empty', '2027/03/25', '1406/01/05'],
   ['en', 'day', '05/01/1406', '25/03/2027'],
-  ['en', 'day', '29/02/2027', '28/02/2027'],
   ['en', 'empty', '582027', '05/08/2027'],
   ['en', 'year', '28', '22/12/2028'],
   ['tr', 'empty', '5.8.27', '05.08.2027'],
@@ -275,6 +273,30 @@ test('digits typed over another part than the chosen one stay there', () => {
   type('45')
   leave()
   expect(shown()).toBe('15:45   1405/10/01')
+})
+
+test.each([
+  ['fa', 'empty', '1405/12/30'],
+  ['en', 'day', '29/02/2027'],
+])('in "%s" a day that its month does not have is refused: at the %s, "%s"', (language, place, typed) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  show(<Day at={place === 'empty' ? null : BEFORE} />)
+  press(0)
+  type(typed)
+  leave()
+  screen.getByText('This month has no such day')
+  expect(shown()).toBe(typed)
+  fireEvent.submit(field().form!)
+  expect(saved).not.toHaveBeenCalled()
+})
+
+test('a month chosen anew takes its last day where it has not the one of the last month', () => {
+  localStorage.setItem(LANGUAGE_KEY, 'en')
+  show(<Day at={at(2027, 1, 31)} />)
+  press(4)
+  type('2')
+  leave()
+  expect(shown()).toBe('28/02/2027')
 })
 
 test('half a date says what is missing, stays to be seen, and is not saved', () => {

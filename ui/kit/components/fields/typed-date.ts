@@ -155,7 +155,7 @@ function yearOf(digits: string, isPersian?: boolean): number {
   return year > present + YEARS_AHEAD ? year - 100 : year
 }
 
-/** The day that the parts name; the year tells its calendar. One that its month doesn't have is the month's last. */
+/** The day that the parts name, or the month's last; the year tells its calendar. */
 export function dayOf({ year = '', month, day }: Parts): CalendarDate {
   const number = yearOf(year)
   const calendar = number < GREGORIAN_FROM ? new PersianCalendar() : new GregorianCalendar()
@@ -274,20 +274,29 @@ export function typeOn(typing: Typing, view: View, text: string): Typing {
 
 export const NOTHING: Typing = { before: {}, from: null, typed: '' }
 
+/** False for the 31st of February. */
+export const isThere = (parts: Parts): boolean => !parts.day || dayOf(parts).day === Number(parts.day)
+
+/** What is typed among what stands there. A new month may not have the day of the last one: then it is its last. */
+function among(before: Parts, typed: Parts, { order }: Format): Parts {
+  const all = { ...before, ...typed }
+  return typed.day || !all.day || missing(all, order).length > 0 ? all : { ...all, ...partsOfDay(dayOf(all)) }
+}
+
 /** What stands there in the end; null if it can't be read. */
 export function partsOf(typing: Typing, format: Format): Parts | null {
   if (typing.typed === '') return typing.before
   // Letter by letter no name can be told before it is whole.
   const reading = readingOf({ ...typing, typed: withoutNames(typing.typed) }, format)
-  return reading && { ...typing.before, ...reading.parts }
+  return reading && among(typing.before, reading.parts, format)
 }
 
 /** The same as soon as no further digit can make it another date. */
 export function finishedParts(typing: Typing, format: Format): Parts | null {
   const reading: Reading | null = typing.typed === '' ? { parts: {} } : readingOf(typing, format)
   if (!reading || reading.isHalf || !isFinished(reading.parts)) return null
-  const all = { ...typing.before, ...reading.parts }
-  return missing(all, format.order).length === 0 ? all : null
+  const all = among(typing.before, reading.parts, format)
+  return missing(all, format.order).length === 0 && isThere(all) ? all : null
 }
 
 /** What months are called here, in English and in the language of the page, in full and cut short. Arabic has two sets of names. */
