@@ -294,6 +294,26 @@ test('of several edits that wait the last one is stored', async () => {
   expect(written).toHaveBeenCalledOnce()
 })
 
+test('a new item that was changed several times while it waited is stored once, as it is now', async () => {
+  const page = await startPage()
+  const written = vi.fn()
+  page.MessagesDB(NOTES.key).watch(written)
+  page.onEntityEvent(event('messagereceive', NOTES, record({ rid: 1n, content: note('one') })))
+  const peer = service.Peer({ type: 'GROUP', id: NOTES.id })
+  for (const [at, words] of ['two', 'three', 'four'].entries()) {
+    const message = service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'note', data: { text: words, date: start } }) })
+    const edit = { ...MessageContentChanged({ peer, rid: 1n, message, modifierUserId: OTHER }), updateDate: start + 5 + at }
+    page.onUpdate(toJson(MessageContentChanged, edit))
+  }
+  await page.whenHandled()
+  expect(written).toHaveBeenCalledOnce()
+  const [row] = await page.MessagesDB(NOTES.key).getMessages(['1'])
+  expect(row).toMatchObject({ updatedBy: OTHER, updateDate: start + 7 })
+  const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await vi.waitFor(() => expect(state.getState()?.notes.map(({ text }) => text)).toEqual(['four']))
+})
+
 test('an edit reaches the item although the page ended between storing the message and the item', async () => {
   const before = await startPage()
   await before.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old') })))

@@ -69,12 +69,23 @@ const isRecord = (event: Incoming): event is RecordEvent => event.content === 'm
 const pieceOf = ({ stretch }: Extract<Incoming, { content: 'loadprogress' }>): Piece | null =>
   stretch && { from: stretch.from ?? Number.NEGATIVE_INFINITY, to: stretch.to ?? Number.POSITIVE_INFINITY }
 
+type Edit = Pick<MessageRow, 'message' | 'updateDate' | 'updatedBy'>
+const editIn = ({ message, date, by }: MessageUpdate & { content: 'edit' }): Edit => ({ message, updateDate: date, updatedBy: by })
+
+/** What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it. */
+function changesOf(old: MessageRow, edit: Edit): Partial<MessageRow> {
+  const isAddition = edit.message.header === ContentHeader.JSON && (old.state === 'pending' || Number(edit.updateDate) <= old.date)
+  return isAddition ? { message: edit.message } : edit
+}
+
 /** The queue of events of one conversation, open or not. They are handled in order, one after the other. */
 class Inbox {
   private readonly peer: UiPeer
   private readonly events: Incoming[] = []
   /** The last edit of each message that waits. */
   private readonly lastEdits = new Map<string, Incoming>()
+  /** Edits that were stored with their new message. */
+  private readonly stored = new WeakSet<Incoming>()
   private isRunning = false
   private ranAt = Number.NEGATIVE_INFINITY
   private hurry: (() => void) | undefined
@@ -133,7 +144,7 @@ class Inbox {
   private async addMessages(page: readonly RecordEvent[]): Promise<void> {
     const rows = page.flatMap((event) => {
       const row = this.rowOf(event)
-      return row ? [{ kind: event.content, row }] : []
+      return row ? [{ kind: event.content, row: event.content === 'messagereceive' ? this.asItIsNow(row) : row }] : []
     })
     const [next] = this.events
     await this.messages.addMessages(
@@ -150,6 +161,15 @@ class Inbox {
       this.peer,
       rows.map(({ kind, row }) => itemEvent(kind, this.peer, row)),
     )
+  }
+
+  /** A new item that was changed while it waited is stored once. */
+  private asItIsNow(row: MessageRow): MessageRow {
+    const edit = this.lastEdits.get(row.rid)
+    if (edit?.content !== 'edit' || edit.message.header !== ContentHeader.JSON) return row
+    this.stored.add(edit)
+    recallVersion(this.peer, row.rid, row.message)
+    return { ...row, ...changesOf(row, editIn(edit)) }
   }
 
   private rowOf(event: RecordEvent): MessageRow | null {
@@ -209,7 +229,8 @@ class Inbox {
         // A sheet with ten answers was written ten times: whoever was away needs the last version alone.
         if (this.lastEdits.get(event.rid) !== event) return
         this.lastEdits.delete(event.rid)
-        return this.edit(event.rid, { message: event.message, updateDate: event.date, updatedBy: event.by })
+        if (this.stored.has(event)) return messages.updateMessagesQuote(event.rid, event.message)
+        return this.edit(event.rid, editIn(event))
       case 'update':
         return void (await messages.updateMessages(event.rids, event.fields))
       case 'archive':
@@ -259,18 +280,14 @@ class Inbox {
    * An edit of a message may arrive twice: as an update of the service, and as an event of the engine. One of an item does so only after a
    * sudden end, and then its feature may not have it yet.
    */
-  private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate' | 'updatedBy'>): Promise<void> {
+  private async edit(rid: string, edit: Edit): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
-    const isItem = fields.message.header === ContentHeader.JSON
-    if (old && (isItem || !equal(old.message, fields.message))) {
+    if (old && (edit.message.header === ContentHeader.JSON || !equal(old.message, edit.message))) {
       recallVersion(this.peer, rid, old.message)
-      // What the service adds to a new item, such as its number, bears the item's own date: nobody has edited it.
-      const isAddition = isItem && (old.state === 'pending' || Number(fields.updateDate) <= old.date)
-      const changes = isAddition ? { message: fields.message } : fields
-      await this.changed('messagechange', await this.messages.updateMessages([rid], changes))
+      await this.changed('messagechange', await this.messages.updateMessages([rid], changesOf(old, edit)))
     }
     // Answers may be here without it. After a sudden end they come once more, and quote it as it was then.
-    await this.messages.updateMessagesQuote(rid, fields.message)
+    await this.messages.updateMessagesQuote(rid, edit.message)
   }
 
   private async archive(rids: readonly string[], isArchived: boolean): Promise<void> {
