@@ -74,7 +74,7 @@ function StudentRow({
             <bdi className="truncate font-medium text-[0.9375rem] text-typo-primary">
               <EmojiText text={user.completeName} />
             </bdi>
-            {isShared && <PersonMark peerKey={`u${uid}`} isShared className="truncate text-typo-secondary text-xs" />}
+            {isShared && <PersonMark peerKey={`u${uid}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
           </span>
           <span className="truncate text-[0.8125rem] text-typo-secondary">
             {hasLeft ? <FormattedMessage id="education.common.hasLeft" /> : localizeDigits(presence?.message ?? '')}

@@ -10,6 +10,7 @@ import type { FormElement } from '../../ui/elements/form/element'
 import { useShownWords } from '../../ui/elements/form/shown-words'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { PersonMark, useShared } from '../../ui/kit/components/fields/PersonMark'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
@@ -44,9 +45,10 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
   const all = isHidden ? [] : there
   /** Hidden isn't empty: whoever has handed in reads so. */
   const isHandedIn = there.some(({ senderId, status }) => senderId === Api.getUid() && status !== ExamAnswerState.ANSWERING)
-  const senders = isSearching ? [...new Set(all.map(({ senderId }) => senderId))] : []
+  const senders = [...new Set(all.map(({ senderId }) => senderId))]
   // No colleague can make them up: each has taken part.
   const users = useUsers({ ids: senders, most: senders.length })
+  const isShared = useShared(users.map(({ completeName }) => completeName))
   const names = new Map(users.map(({ id, completeName }) => [id, completeName]))
   const signUps = useShownWords(exam?.sheets, ({ info }) => ({ answers: info }), definition.signUp ?? NO_FORM, isSearching)
   if (all.length === 0)
@@ -82,7 +84,9 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
           header={<div className="h-3" />}
           testId="exam-submissions"
         >
-          {(sheet) => <SheetCard sheet={sheet} gid={group.id} definition={definition} />}
+          {(sheet) => (
+            <SheetCard sheet={sheet} gid={group.id} definition={definition} isShared={isShared(names.get(sheet.senderId) ?? '')} />
+          )}
         </VirtualList>
       )}
     </div>
@@ -185,7 +189,18 @@ export function UnderWay({ sheet }: { sheet: Sheet }) {
   )
 }
 
-function SheetCard({ sheet, gid, definition }: { sheet: Sheet; gid: number; definition: ExamDefinition }) {
+function SheetCard({
+  sheet,
+  gid,
+  definition,
+  isShared,
+}: {
+  sheet: Sheet
+  gid: number
+  definition: ExamDefinition
+  /** Another participant has the same name. */
+  isShared: boolean
+}) {
   const intl = useIntl()
   const user = useUser(sheet.senderId)
   const underWay = useUnderWay(sheet)
@@ -201,9 +216,12 @@ function SheetCard({ sheet, gid, definition }: { sheet: Sheet; gid: number; defi
       >
         <PeerAvatar size="sm" src={user?.avatar} name={name} placeholder={user?.placeholder} />
         <span className="flex min-w-0 flex-1 flex-col">
-          <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary leading-6">
-            <EmojiText text={name} />
-          </bdi>
+          <span className="flex items-baseline gap-2">
+            <bdi className="truncate font-medium text-[0.9375rem] text-typo-primary leading-6">
+              <EmojiText text={name} />
+            </bdi>
+            {isShared && <PersonMark peerKey={`u${sheet.senderId}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
+          </span>
           <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>
           {sheet.endTime !== null && (
             <span className={cx('truncate text-xs leading-4', isLate ? 'text-warning' : 'text-typo-secondary')}>

@@ -21,6 +21,7 @@ import { Avatar } from '../../../ui/kit/components/Avatar'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Tick } from '../../../ui/kit/components/fields/choices'
+import { PersonMark, useShared } from '../../../ui/kit/components/fields/PersonMark'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { SearchBar } from '../../../ui/kit/components/SearchBar'
@@ -57,6 +58,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll,
   // No colleague can make them up: each has sent something.
   const users = useUsers({ ids: senders, most: senders.length })
   const byId = new Map(users.map((user) => [user.id, user]))
+  const isShared = useShared(users.map(({ completeName }) => completeName))
 
   const [tab, setTab] = useState(view.tab ?? 'all')
   const [search, setSearch] = useState(view.search ?? '')
@@ -219,7 +221,12 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll,
                     {selected && <Tick isOn={selected.has(one.rid)} />}
                     <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
                     <span className="flex min-w-0 flex-1 flex-col">
-                      <bdi className="truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
+                      <span className="flex items-baseline gap-2">
+                        <bdi className="truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
+                        {user && isShared(user.completeName) && (
+                          <PersonMark peerKey={`u${user.id}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />
+                        )}
+                      </span>
                       <span className="truncate text-typo-secondary text-xs">{whenText(one.date, text('moment.at'))}</span>
                     </span>
                     <Waiting submission={one} />

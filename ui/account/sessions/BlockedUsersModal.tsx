@@ -38,7 +38,9 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
               <bdi className="truncate">
                 <EmojiText text={completeName} />
               </bdi>
-              {isShared(completeName) && <PersonMark peerKey={`u${id}`} isShared className="truncate text-typo-secondary text-xs" />}
+              {isShared(completeName) && (
+                <PersonMark peerKey={`u${id}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />
+              )}
             </span>
             <IconButton
               size="small"

@@ -78,7 +78,9 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
                     <bdi className="truncate text-sm text-typo-primary">
                       <EmojiText text={completeName} />
                     </bdi>
-                    {isShared(completeName) && <PersonMark peerKey={`u${id}`} isShared className="truncate text-typo-secondary text-xs" />}
+                    {isShared(completeName) && (
+                      <PersonMark peerKey={`u${id}`} isShared className="min-w-12 truncate text-typo-secondary text-xs" />
+                    )}
                   </span>
                   <Button size="small" variant="tonal" isBusy={busy === id} onPress={() => void unblock(id)}>
                     {text('modals.dialogInfo.user.unblock')}

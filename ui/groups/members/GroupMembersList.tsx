@@ -181,7 +181,7 @@ function GroupMemberRow({
             <bdi className="truncate text-sm text-typo-primary">
               <EmojiText text={title} />
             </bdi>
-            {isShared && <PersonMark peerKey={peer.key} isShared className="truncate text-typo-secondary text-xs" />}
+            {isShared && <PersonMark peerKey={peer.key} isShared className="min-w-12 truncate text-typo-secondary text-xs" />}
             {position && <span className="truncate text-typo-secondary text-xs">{position}</span>}
           </span>
           <span className={cx('min-h-4 truncate text-xs', presence?.isOnline ? 'text-primary' : 'text-typo-secondary')}>
