@@ -190,3 +190,18 @@ test('a file that was still being copied when the form was left is there for who
   copied()
   await waitFor(() => expect(again.result.current.form.answers).toEqual({ f2: ['77'] }))
 })
+
+test('what is given in the very moment in which the form is left is there for whoever comes back', async () => {
+  const elements = [line('f1'), line('f2', { type: T.FILE })]
+  const settings = readSettings(undefined)
+  const open = () => show(() => useAnswers({ elements, settings, edited: null, draft: 'g13' }))
+  const { result, unmount } = open()
+  await waitFor(() => expect(result.current.form.answers).toEqual({}))
+  act(() => result.current.form.set('f1', 'Dumplings'))
+  act(() => {
+    result.current.form.set('f2', ['77'])
+    unmount()
+  })
+  const again = open()
+  await waitFor(() => expect(again.result.current.form.answers).toEqual({ f1: 'Dumplings', f2: ['77'] }))
+})

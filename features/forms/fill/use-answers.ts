@@ -312,11 +312,10 @@ export function useAnswers({
         return next
       }
       setGiven(answered)
-      if (isLeft.current) {
-        // A file that was still being copied: nothing is drawn any more.
-        now.current.given = answered(now.current.given)
-        keep.current()
-      }
+      // Whoever leaves in this moment keeps what is never drawn.
+      now.current.given = answered(now.current.given)
+      // A file that was still being copied.
+      if (isLeft.current) keep.current()
       setRefused((held) => Object.fromEntries(Object.entries(held).map(([from, errors]) => [from, without(errors, [tag])])))
     },
   }
