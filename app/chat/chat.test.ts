@@ -162,6 +162,19 @@ test('what comes into a course while it is open is no news afterwards', async ()
   expect(reads()).toBe(3)
 })
 
+test('a course that a browser opens again by itself is read once somebody looks at it', async () => {
+  const reads = () => calls.filter((call) => call.startsWith('readMessages')).length
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  setConversations([{ peer: { peer: COURSE }, type: 'education', counter: 4, fullDate: new Date(2) } as unknown as JsDialog])
+  selectDialogPeer(COURSE)
+  ready()
+  await vi.waitFor(() => expect(calls.some((call) => call.startsWith('onConversationOpen'))).toBe(true))
+  expect(reads()).toBe(0)
+  visibility.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(reads()).toBe(1))
+})
+
 test('the chat of a group that shows its work first still begins with what was unread when the group was opened', async () => {
   await MessagesDB(COURSE.key).addMessages(
     [1, 2, 3].map((rid) => row(COURSE, rid)),

@@ -37,7 +37,8 @@ function readWhileOpen(peer: UiPeer): BindingHandle {
   const look = () => {
     if (isInSight() && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
   }
-  read()
+  // A page that a browser opens again by itself has nobody before it.
+  if (isInSight()) read()
   const end = conversations.subscribe(look)
   const endLook = onSight(look)
   return {

@@ -1,3 +1,5 @@
+import { ACTIVITY, IDLE_AFTER } from '../../api/idle'
+
 /** The person has gone to another window. This one may stay in view beside it: what arrives here then is announced, and not yet read. */
 let isLeft = false
 
@@ -7,7 +9,24 @@ globalThis.addEventListener?.('focus', () => (isLeft = false))
 // Some phones don't tell that a page has the keyboard again.
 globalThis.addEventListener?.('pointerdown', () => (isLeft = false), true)
 
-export const isLookedAt = (): boolean => document.visibilityState !== 'hidden' && !(isLeft && !document.hasFocus())
+let touchedAt = performance.now()
+const waiting = new Set<() => void>()
+
+/**
+ * Whether anybody is at this device. A computer that was left on must not read for him what comes: on his phone it would be neither new nor
+ * announced.
+ */
+export const isAttended = (): boolean => performance.now() - touchedAt < IDLE_AFTER
+
+function noteActivity(): void {
+  const wasAttended = isAttended()
+  touchedAt = performance.now()
+  if (!wasAttended) for (const run of [...waiting]) run()
+}
+for (const name of ['focus', ...ACTIVITY]) globalThis.addEventListener?.(name, noteActivity, { passive: true })
+globalThis.document?.addEventListener('visibilitychange', noteActivity)
+
+export const isLookedAt = (): boolean => document.visibilityState !== 'hidden' && isAttended() && !(isLeft && !document.hasFocus())
 
 let isCovered: (part?: Element) => boolean = () => false
 
@@ -33,7 +52,9 @@ export function onSight(run: () => void): () => void {
 export function onLook(run: () => void): () => void {
   document.addEventListener('visibilitychange', run)
   window.addEventListener('focus', run)
+  waiting.add(run)
   return () => {
+    waiting.delete(run)
     document.removeEventListener('visibilitychange', run)
     window.removeEventListener('focus', run)
   }

@@ -1,3 +1,4 @@
+import { ACTIVITY, IDLE_AFTER } from '../../api/idle'
 import type { CoreEventBus } from '../modules/container/core-event-bus'
 import { logDebug } from '../runtime/log'
 
@@ -11,9 +12,6 @@ export interface HostBridge {
 
 /** Null in a browser. */
 export const findHost = (): HostBridge | null => (globalThis as { host?: HostBridge }).host ?? null
-
-const IDLE_AFTER_MS = 180_000
-const ACTIVITY = ['click', 'mousemove', 'mouseenter', 'keydown', 'scroll', 'mousewheel', 'touchmove', 'touchstart']
 
 interface Time {
   now(): number
@@ -53,7 +51,7 @@ export class JsIdleModule {
       this.isVisible = true
       this.post()
     }
-    if (!this.isWaiting) this.wait(IDLE_AFTER_MS)
+    if (!this.isWaiting) this.wait(IDLE_AFTER)
   }
 
   hidden(): void {
@@ -66,7 +64,7 @@ export class JsIdleModule {
     this.isWaiting = true
     this.time.after(ms, () => {
       this.isWaiting = false
-      const left = this.lastActivity + IDLE_AFTER_MS - this.time.now()
+      const left = this.lastActivity + IDLE_AFTER - this.time.now()
       if (left > 0) this.wait(left)
       else this.hidden()
     })

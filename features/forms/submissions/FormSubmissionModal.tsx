@@ -5,6 +5,7 @@ import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { markSeen } from '../../../app/chat/seen'
 import { removeItems } from '../../../app/features/items'
+import { isLookedAt, onLook } from '../../../app/frame/looked-at'
 import type { UiMessage } from '../../../app/messages/message'
 import { isPart, onlyComments } from '../../../app/messages/talk'
 import { countComments } from '../../../app/messages/threads'
@@ -141,7 +142,11 @@ function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
   const unseen = useUnseen(peer, submission ? [submission] : [])
   const rids = submission && unseen.get(submission.rid)?.join()
   useEffect(() => {
-    if (rids) void markSeen(peer, rids.split(','))
+    if (!rids) return
+    // A change may come while nobody is there.
+    const look = () => isLookedAt() && void markSeen(peer, rids.split(','))
+    look()
+    return onLook(look)
   }, [peer, rids])
 }
 

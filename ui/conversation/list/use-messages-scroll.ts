@@ -1,5 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isBeginning, isNewest, type Way } from '../../../app/chat/message-list'
+import { isAttended } from '../../../app/frame/looked-at'
 import type { UiMessage } from '../../../app/messages/message'
 import { wasKey } from '../../kit/page/hands'
 import { useChat, useListed } from '../chat-context'
@@ -107,7 +108,7 @@ export function useMessagesScroll(
     setAtEnd(here.isAtEnd)
     const rids = here.inView.map((row) => (row as HTMLElement).dataset.rid!)
     const newest = messages.findLast(({ rid, state }) => state !== 'pending' && rids.includes(rid))
-    if (newest && document.visibilityState !== 'hidden') seen.current = Math.max(seen.current, newest.sortDate)
+    if (newest && document.visibilityState !== 'hidden' && isAttended()) seen.current = Math.max(seen.current, newest.sortDate)
     onView(rids, hasJumped.current)
     hasJumped.current = false
   }
