@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { Attempt, type AttemptAnswer, type AttemptSheet, type AttemptWorld, PATIENCE } from './attempt'
+import { Attempt, type AttemptAnswer, type AttemptSheet, type AttemptWorld, LONG_PATIENCE, PATIENCE } from './attempt'
 import { Refusal } from './judge'
 
 // What is refused on purpose.
@@ -12,7 +12,7 @@ const MINUTE = 60_000
 function begin(given: Partial<AttemptWorld> & { kept?: readonly AttemptAnswer[] | null } = {}) {
   let { kept = [] } = given
   let sheet: AttemptSheet = { answers: [], isOpen: true, deadline: START + MINUTE }
-  const clock = { now: START, isKnown: true, isCurrent: true }
+  const clock = { now: START, isKnown: true, isCurrent: true, isAttended: true }
   const files = new Map<string, { resolve(): void; reject(error: Error): void; sent: Promise<void> }>()
   const world = {
     load: () => kept,
@@ -20,6 +20,7 @@ function begin(given: Partial<AttemptWorld> & { kept?: readonly AttemptAnswer[] 
     now: () => clock.now,
     isTimeKnown: () => clock.isKnown,
     isCurrent: () => clock.isCurrent,
+    isAttended: () => clock.isAttended,
     // An own change shows at once.
     write: vi.fn(async (answers: readonly AttemptAnswer[], _seen: readonly AttemptAnswer[], endTime: number | null) =>
       see({ answers, ...(endTime !== null && { isOpen: false }) }),
@@ -154,6 +155,29 @@ test('a device on which he never took part ends nothing: the one with his answer
   exam.attempt.join()
   await exam.pass(1000)
   expect([handedIn(exam).length, exam.kept()]).toEqual([1, null])
+})
+
+test('a computer at which nobody sits lets him finish elsewhere without a network, and has its own words in the sheet by then', async () => {
+  const exam = begin()
+  exam.attempt.answer({ q_id: 'one', text: 'half a sen' })
+  await exam.pass(PATIENCE)
+  expect(exam.world.write).toHaveBeenCalledExactlyOnceWith([{ q_id: 'one', text: 'half a sen' }], [], null)
+  exam.clock.isAttended = false
+  await exam.pass(MINUTE + LONG_PATIENCE - PATIENCE - 1000)
+  expect(handedIn(exam)).toHaveLength(0)
+  // By then nothing else comes, and the examiner waits.
+  await exam.pass(1000)
+  expect(handedIn(exam)).toHaveLength(1)
+})
+
+test('it hands in as soon as he is back at it', async () => {
+  const exam = begin()
+  exam.attempt.answer({ q_id: 'one', text: 'all' })
+  exam.clock.isAttended = false
+  await exam.pass(2 * MINUTE)
+  exam.clock.isAttended = true
+  await exam.pass(1000)
+  expect(handedIn(exam)).toHaveLength(1)
 })
 
 test.each([

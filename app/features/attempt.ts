@@ -54,6 +54,8 @@ export interface AttemptWorld {
   isTimeKnown(): boolean
   /** Whether everything that happened on other devices is known here. */
   isCurrent(): boolean
+  /** Whether anybody is at this device. */
+  isAttended(): boolean
   /** Changes the sheet, and hands it in where there is an end. `seen` are the answers that the changed ones were made from. */
   write(answers: readonly AttemptAnswer[], seen: readonly AttemptAnswer[], endTime: number | null): Promise<void>
   /** Gives the id under which the file is sent. */
@@ -70,6 +72,8 @@ export interface AttemptWorld {
 
 /** When the time is up, a device on which nobody has answered lately lets the one go first on which the person may be writing. */
 export const PATIENCE = 10_000
+/** So long it does where nobody sits any more: he may go on elsewhere, without a network. */
+export const LONG_PATIENCE = 3_600_000
 
 /**
  * For so long an answer stands as it was typed here, whatever the sheet says. When two devices write at once, an older one may show for a
@@ -135,6 +139,7 @@ export class Attempt {
   /** Those of them that need no other write. Newer ones of another device may have taken their place since. */
   private readonly handedOver = new WeakSet<AttemptAnswer>()
   private readonly answeredAt = new Map<string, number>()
+  private lastAnsweredAt: number
   private readonly refusedFiles = new Map<string, File>()
   /** Whether the person has taken part on this device. Others hand in nothing: the one with his answers may have no network yet. */
   private isHere: boolean
@@ -144,10 +149,11 @@ export class Attempt {
   private wasCurrent = false
   /** Handed in by the clock. Where that is refused, it is the person's turn. */
   private isTried = false
-  private isSavedLast = false
+  private wasSaved = false
 
   constructor(private readonly world: AttemptWorld) {
     const kept = world.load()
+    this.lastAnsweredAt = world.now()
     this.isHere = kept !== null
     this.given = kept ?? []
     this.isActive = this.given.length > 0
@@ -234,13 +240,17 @@ export class Attempt {
       this.change({ isOver: !isOver })
       if (!isOver && this.isHere) world.timeIsUp()
     }
-    // Then the answers of all devices are in the sheet, whichever hands it in.
-    if (left <= PATIENCE && this.unsaved().length > 0 && !this.isSavedLast) {
-      this.isSavedLast = true
+    // Whoever stops in the middle may go on elsewhere: what is saved only later would count as newer than what he writes there. And before
+    // the end the answers of all devices are in the sheet, whichever hands it in.
+    const isDue = left <= PATIENCE || world.now() - this.lastAnsweredAt >= PATIENCE
+    if (!isDue) this.wasSaved = false
+    else if (!this.wasSaved && this.unsaved().length > 0) {
+      this.wasSaved = true
       this.save()
     }
     if (left > 0 || isBusy || this.isTried || !this.isHere) return
-    if (!this.isActive && !(world.isCurrent() && left <= -PATIENCE)) return
+    const isActive = this.isActive && world.isAttended()
+    if (!isActive && !(world.isCurrent() && left <= -(world.isAttended() ? PATIENCE : LONG_PATIENCE))) return
     this.isTried = true
     void this.handIn()
   }
@@ -256,7 +266,8 @@ export class Attempt {
     if (this.store.getState().isOver) return
     this.join()
     this.isActive = true
-    this.answeredAt.set(answer.q_id, this.world.now())
+    this.lastAnsweredAt = this.world.now()
+    this.answeredAt.set(answer.q_id, this.lastAnsweredAt)
     this.hold(withAnswers(this.given, [answer]))
   }
 

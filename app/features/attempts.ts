@@ -5,6 +5,7 @@ import { ConnectionStore } from '../account/live'
 import { whileOnline } from '../account/online'
 import { isServiceTimeKnown, ServiceSecondsStore, serviceNow } from '../account/service-time'
 import { getCurrentPeer } from '../chat/dialogs'
+import { isAttended } from '../frame/looked-at'
 import type { Question } from '../modals'
 import { groupStore } from '../peers/live'
 import { groupPeer } from '../peers/peer'
@@ -95,6 +96,7 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
     now: serviceNow,
     isTimeKnown: isServiceTimeKnown,
     isCurrent: () => ConnectionStore.getState() === 'online',
+    isAttended,
     write: (answers, seen, endTime) =>
       changeItem(
         peer,

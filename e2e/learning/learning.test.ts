@@ -296,6 +296,44 @@ test('an exam that was begun in time without a network arrives after its end, la
   expect(program.complaints).toEqual([])
 })
 
+test('whoever begins an exam at his computer and goes on in the train loses nothing to the computer', async () => {
+  const question = { q_type: 0, title: 'Which way?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  const questions = ['q1', 'q2'].map((id) => ({ ...question, id }))
+  const { gid, teacher } = await openGroup('EXAM', 'An exam that is begun at a desk', { questions, duration_limit: 30 })
+  const desk = await program.open()
+  await logIn(desk, '9122222222')
+  await desk.evaluate((id) => (location.hash = `#/im/g${id}`), gid)
+  await desk.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-start-button').filter({ hasText: 'Continue' }).click()
+  await daniel.getByTestId('exam-answer').waitFor()
+  await desk.getByTestId('exam-answer').fill('By the')
+  // Nobody has touched it for minutes.
+  await desk.evaluate(() => {
+    const now = performance.now.bind(performance)
+    performance.now = () => now() + 200_000
+  })
+  await expect.poll(() => daniel.getByTestId('exam-answer').inputValue()).toBe('By the')
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('exam-answer').fill('By the river')
+  await daniel.getByTestId('form-submitButton').click()
+  await daniel.getByTestId('exam-answer').fill('Over the bridge')
+  program.passMinutes(31)
+  const tellTime = () => teacher.call(Typing({ peer: teacher.group(gid).peer, typingType: 'TEXT' }))
+  tellTime()
+  await desk.getByTestId('info-modal').waitFor()
+  await daniel.context().setOffline(false)
+  const isDone = () => {
+    tellTime()
+    return daniel.getByTestId('exam-finish-page').count()
+  }
+  await expect.poll(isDone).toBe(1)
+
+  await sara.getByTestId('exam-submission-card').click()
+  for (const answer of ['By the river', 'Over the bridge'])
+    await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()
+  expect(program.complaints).toEqual([])
+})
+
 test('the choices of a question are written one after the other, with the mouse too', async () => {
   await openGroup('EXAM', 'An exam with choices')
   await sara.getByTestId('exam-add-question').click()
