@@ -150,6 +150,32 @@ test.each([
   if (sent.length === 0) expect(ToldStore.getState()).toContain('Old orchard')
 })
 
+test.each([
+  { there: 'old', sent: ['pin new', 'unpin'] },
+  { there: 'urgent', sent: [] },
+])('what was pinned and taken down without a connection reaches a group as $sent where "$there" is pinned by then', async (one) => {
+  let connect: (state: ConnectState) => void = () => {}
+  let pinned = 'old'
+  const sent: string[] = []
+  applyOperations({
+    preferencesGetString: () => null,
+    preferencesPutString: () => {},
+    getGroup: () => ({ ext: { 'meta-pinned-message': pinned } }),
+    bindConnectState: (deliver: typeof connect) => {
+      connect = deliver
+      deliver('connecting')
+      return { unbind() {} }
+    },
+    pinMessage: async (_: unknown, json: string) => void sent.push(`pin ${(pinned = json)}`),
+    unpinMessage: async () => void sent.push('unpin'),
+  } as unknown as Partial<Operations>)
+  const asked = [request('pinMessage', [groupPeer(3), 'new']), request('unpinMessage', [groupPeer(3)])]
+  pinned = one.there
+  connect('online')
+  await Promise.all(asked)
+  expect(sent).toEqual(one.sent)
+})
+
 test('a text that a dialog left to be sent later is there to be copied when the service refuses it', async () => {
   await loadTexts('en')
   let connect: (state: ConnectState) => void = () => {}

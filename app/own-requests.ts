@@ -16,6 +16,7 @@ import {
   waitingRequests,
 } from './messages/own-changes'
 import { tell } from './notices'
+import { setting } from './peers/group'
 import { isGroupPeer, type UiPeer } from './peers/peer'
 import { tellRefusal } from './refusals'
 
@@ -60,9 +61,27 @@ async function isOvertaken(request: Request, { seen, words }: Replaced): Promise
   return now !== null && ![...seen, words].includes(now)
 }
 
+const isPinning = ({ name }: Pick<Request, 'name'>): boolean => name === 'pinMessage' || name === 'unpinMessage'
+/** As it is stored; empty for none. */
+const pinnedIn = (peer: UiPeer): string => setting(Api.getGroup(peer.id), 'meta-pinned-message') ?? ''
+
+/** What an earlier request of the same person leaves pinned there counts as seen. */
+const pinnedBefore = (peer: UiPeer): readonly string[] => [
+  pinnedIn(peer),
+  ...waitingRequests().flatMap((one) => (isPinning(one) && (one.args[0] as UiPeer).key === peer.key ? String(one.args[1] ?? '') : [])),
+]
+
+/** A colleague has pinned another message since: what has waited would take it away from everybody. */
+async function isPinnedAnew({ args: [peer] }: Request, over: readonly string[]): Promise<boolean> {
+  await whenOnline()
+  await whenHandled()
+  return !over.includes(pinnedIn(peer as UiPeer))
+}
+
 async function send(request: Request, isLate = !isOnline()): Promise<void> {
-  const { name, args, written, replaced } = request
+  const { name, args, written, replaced, over } = request
   try {
+    if (over && isLate && (await isPinnedAnew(request, over))) return
     if (written && isLate && (await isCovering(args[0] as UiPeer, messageOf(request)!, written)))
       throw new Error('The message has another text by now')
     const isLost = replaced && (await isOvertaken(request, replaced))
@@ -120,7 +139,11 @@ export function request<Asked extends RequestName>(
   const own = waitingRequests().flatMap((one) =>
     one.written && messageOf(one) === messageOf(asked) ? [...one.written.from, one.written.words] : [],
   )
-  const request = written ? { ...asked, written: { ...written, from: [...written.from, ...own] } } : asked
+  const request = {
+    ...asked,
+    ...(written && { written: { ...written, from: [...written.from, ...own] } }),
+    ...(isPinning(asked) && { over: pinnedBefore(args[0] as UiPeer) }),
+  }
   keep([...waitingRequests(), request])
   return send(request)
 }

@@ -47,6 +47,8 @@ export interface Request {
   readonly args: readonly unknown[]
   readonly written: Written | null
   readonly replaced?: Replaced
+  /** Of the message that is pinned for everybody: what stood there, and what its person has made of it since. */
+  readonly over?: readonly string[]
 }
 
 let waiting: readonly Request[] = []

@@ -20,6 +20,7 @@ const store = vi.fn()
 function showBar(loadPinnedMessage: () => Promise<unknown>) {
   applyOperations({
     getUniqueIdFromPeer: () => '12',
+    getGroup: () => group(PIN),
     preferencesGetLong: () => '0',
     loadPinnedMessage,
     unpinMessage: async () => {},
