@@ -95,6 +95,14 @@ test.each([
   expect(history).toMatchObject([{ senderUid: ali.id, message: { ext: { $: line } } }])
 })
 
+test('whoever declines on a device that rings on goes on talking on another one', () => {
+  const { callId, id } = connected()
+  phone.call(rpc.JoinEventBus({ id, timeout: 18_000n }))
+  heard(ali)
+  phone.call(rpc.RejectCall({ callId }))
+  expect(names(ali)).toEqual(['EventBusDeviceDisconnected'])
+})
+
 test('a declined call is a missed one, and is over for the caller', () => {
   const { callId } = ali.call(rpc.DoCall({ peer: sara.peer }))
   sara.call(rpc.RejectCall({ callId }))

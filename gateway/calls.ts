@@ -109,9 +109,15 @@ export class Calls {
 
   reject(id: bigint, user: number, session: Session): void {
     const call = this.find(id, user)
+    const own = [...call.devices.values()].filter((device) => device.user === user)
+    // He talks on another device: this one hadn't heard of it, and rang on.
+    if (own.some((device) => device.hasAnswered && device.session !== session)) {
+      for (const device of own) if (device.session === session) this.leave(call, device)
+      return
+    }
     this.tellUser(user, update.CallHandled({ callId: id }), session)
     call.ringing.delete(user)
-    for (const device of [...call.devices.values()]) if (device.user === user) this.leave(call, device)
+    for (const device of own) this.leave(call, device)
     if (call.ringing.size === 0) this.end(call)
   }
 
