@@ -19,6 +19,7 @@ import { Store } from './store'
 import { RpcFailure, type Session, startTransport, type Transport } from './transport'
 import { serveUpdate } from './updates'
 import { serveUrlHeaders } from './url-headers'
+import { closeLeftAccounts } from './wallet'
 
 export type { Account } from './account'
 
@@ -112,6 +113,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const store = new Store(options.data)
   summarizeAnew(store)
   renewPhones(store)
+  closeLeftAccounts(store)
   if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
   if (options.data) passNumbers(store, now())
   if (options.data) checkClock(store, now())

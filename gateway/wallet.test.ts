@@ -1,9 +1,13 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { DeleteAccount, DeleteAccountSendCode } from '../engine/schema/auth'
 import { CreateGroup, LeaveAndDelete } from '../engine/schema/groups'
 import { UserOutPeer } from '../engine/schema/structs'
 import * as rpc from '../engine/schema/wallet'
 import { type Account, type Gateway, startGateway } from './gateway'
+import { Store } from './store'
 
 let gateway: Gateway
 let ali: Account
@@ -191,4 +195,31 @@ test('nobody deletes an account with money in its wallet', async () => {
     )
   expect(requests.map(settle)).toEqual(['VOUCHER_CLOSED', 'done'])
   expect(accountOf(sara).balance).toBe('399')
+})
+
+test('nobody pays into an account that somebody deleted while an older version ran', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-'))
+  const first = await startGateway({ data })
+  const omid = first.account('0912 000 0001', 'Omid')
+  const { accountNumber } = accountOf(omid)
+  const terms = { name: 'Taxi', description: '', currencyCode: 'IRR', accountNumber, amounts: [] }
+  const { result } = omid.call(rpc.CreateVoucher(terms))
+  omid.call(DeleteAccountSendCode({}))
+  omid.call(DeleteAccount({ code: first.loginCode }))
+  await first.close()
+  const store = new Store(data)
+  store.run("UPDATE vouchers SET status = 'ACTIVE'")
+  store.run('UPDATE accounts SET is_closed = 0')
+  store.close()
+
+  const next = await startGateway({ data })
+  const payer = next.account('0912 000 0002', 'Sara')
+  await charge(payer, '400')
+  const settle = (toQRCode: string) =>
+    refusal(() =>
+      payer.call(rpc.WalletTransferByQRCode({ ...{ tenantCode: '', username: '', amount: '1' }, toQRCode, desc: '', rid: ++rid })),
+    )
+  expect([result, accountNumber].map(settle)).toEqual(['VOUCHER_CLOSED', 'INCORRECT_DESTINATION'])
+  await next.close()
+  rmSync(data, { recursive: true })
 })

@@ -5,6 +5,7 @@ import { tell } from './changes'
 import { findGroup, memberOf } from './groups'
 import { displayName, findUser, notEndless } from './people'
 import { type Context, refuse, type Service } from './service'
+import type { Store } from './store'
 
 // Play money: it moves between the accounts of this gateway and comes from a payment page of its own.
 
@@ -46,6 +47,16 @@ export function accountsOf(service: Service, user: number): AccountRow[] {
 
 export const findAccount = (service: Service, number: string): AccountRow | undefined =>
   service.store.get<AccountRow>('SELECT * FROM accounts WHERE number = ? AND is_closed = 0', number)
+
+/**
+ * What is paid to somebody who has deleted his account would be nobody's. Accounts of groups stay, whoever opened them. Each start does it, too:
+ * older versions left such accounts open.
+ */
+export function closeLeftAccounts(store: Store): void {
+  const left = 'grp IS NULL AND is_closed = 0 AND user IN (SELECT id FROM users WHERE is_deleted = 1)'
+  store.run(`UPDATE vouchers SET status = 'INACTIVE' WHERE account IN (SELECT number FROM accounts WHERE ${left})`)
+  store.run(`UPDATE accounts SET is_closed = 1 WHERE ${left}`)
+}
 
 export const accountRecord = (service: Service, row: AccountRow): WalletAccount =>
   WalletAccount({

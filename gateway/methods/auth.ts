@@ -9,7 +9,7 @@ import { checkPassword, hasPassword } from '../passwords'
 import { findUser, isName, notEndless, type UserRow, userRecord, whoKnows } from '../people'
 import { phoneOfAccount, plainPhone } from '../phones'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
-import { accountsOf } from '../wallet'
+import { accountsOf, closeLeftAccounts } from '../wallet'
 
 interface Attempt {
   /** A phone number, or an e-mail address. */
@@ -277,9 +277,7 @@ const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
     me,
   )
   store.run('DELETE FROM relations WHERE user = ?1 OR other = ?1', me)
-  // What is paid there would be nobody's. Accounts of groups stay, whoever opened them.
-  store.run("UPDATE vouchers SET status = 'INACTIVE' WHERE account IN (SELECT number FROM accounts WHERE user = ? AND grp IS NULL)", me)
-  store.run('UPDATE accounts SET is_closed = 1 WHERE user = ? AND grp IS NULL', me)
+  closeLeftAccounts(store)
   for (const login of loginsOf(context)) if (login.id !== context.login) endElsewhere(context, login)
   endLogin(context, context.login)
 })
