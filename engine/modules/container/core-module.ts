@@ -5,6 +5,9 @@ import type { Modules } from './modules'
 import { groupOutPeer, known, outPeer, userOutPeer } from './peers'
 import type { Update } from './update'
 
+/** What ends a conversation or a group is given up after this: later it would also take what others have written since. */
+export const ENDING_MS = 30_000
+
 /**
  * A part of what the engine does. All modules of an account are created first, then run, each time in a fixed order: a constructor may
  * use modules that stand before it, `run` may use all.

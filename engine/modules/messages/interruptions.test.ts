@@ -326,6 +326,28 @@ test.each(['taken', 'refused', 'taken back'])('what is written under an item tha
   expect(daniel.modules.messages.chats.get(toSara, late)?.parentId).toBe(fate === 'taken' ? item : undefined)
 })
 
+test('a group whose deletion found no connection is not deleted an hour later, with all that was written in it since', async () => {
+  let isOff = false
+  const openSocket: OpenSocket = (address, client) => {
+    const socket = here.gateway.openSocket(address, client)
+    return { send: (bytes) => isOff || socket.send(bytes), close: () => socket.close() }
+  }
+  const { sara, daniel } = await here.pair({ platform: { openSocket } })
+  const gid = await sara.engine.wait(sara.modules.groups.createGroup('Office', [daniel.uid], 'GROUP'))
+  await pass()
+  isOff = true
+  const { groups } = sara.modules
+  const refused = vi.fn()
+  for (const end of [groups.deleteGroup(gid), groups.leaveAndDeleteGroup(gid)]) end.catch(refused)
+  await pass(3_600_000)
+  expect(refused).toHaveBeenCalledTimes(2)
+  daniel.modules.messages.sendMessage(groupPeer(gid), 'still here', null)
+  isOff = false
+  await pass(60_000)
+  expect(shown(sara, groupPeer(gid)).at(-1)).toBe('still here')
+  expect(daniel.modules.groups.get(gid)?.isDeleted).toBe(false)
+})
+
 test('what was written and read without a connection is still an answer, and read, after three starts', async () => {
   let isOff = false
   const openSocket: OpenSocket = (address, client) => {

@@ -14,7 +14,7 @@ import type { JsListEngine } from '../../runtime/storage/list-engine'
 import * as api from '../../schema'
 import type { Call, Of } from '../../schema/codec'
 import * as updates from '../../schema/updates'
-import { CoreModule } from '../container/core-module'
+import { CoreModule, ENDING_MS } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
 import { applyMessageUpdate } from './applied/apply'
@@ -36,9 +36,6 @@ import { type PendingMessage, PendingStore } from './sender/pending-store'
 import { SenderActor, type SenderMessage } from './sender/sender-actor'
 
 const OPEN_CHAT = 'open_chat'
-
-/** Emptying a conversation is given up after this: later it would also take what others have written since. */
-const EMPTYING_MS = 30_000
 
 /** What a message may carry beside its content. */
 export type Extras = Partial<Pick<PendingMessage, 'quote' | 'parentId' | 'ext' | 'forcePublic' | 'receiverUserId'>> & {
@@ -260,14 +257,14 @@ export class MessagesModule extends CoreModule {
   async deleteChat(peer: Peer): Promise<void> {
     await this.emptied(
       peer,
-      await this.request(api.DeleteChat({ peer: this.outPeer(peer) }), EMPTYING_MS),
+      await this.request(api.DeleteChat({ peer: this.outPeer(peer) }), ENDING_MS),
       updates.ChatDelete({ peer: peerToApi(peer) }),
     )
   }
   async clearChat(peer: Peer): Promise<void> {
     await this.emptied(
       peer,
-      await this.request(api.ClearChat({ peer: this.outPeer(peer) }), EMPTYING_MS),
+      await this.request(api.ClearChat({ peer: this.outPeer(peer) }), ENDING_MS),
       updates.ChatClear({ peer: peerToApi(peer) }),
     )
   }

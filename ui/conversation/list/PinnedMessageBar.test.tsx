@@ -16,11 +16,12 @@ const said = (content: string) => [{ rid: '9', content: text(content) } as unkno
 const PIN = '{"rid":"9","date":"5"}'
 
 const store = vi.fn()
+let now = PIN
 
 function showBar(loadPinnedMessage: () => Promise<unknown>) {
   applyOperations({
     getUniqueIdFromPeer: () => '12',
-    getGroup: () => group(PIN),
+    getGroup: () => group(now),
     preferencesGetLong: () => '0',
     loadPinnedMessage,
     unpinMessage: async () => {},
@@ -44,6 +45,17 @@ test('what an administrator took down can be pinned again', async () => {
   change('', said('at ten'))
   change(PIN, said('at ten'))
   await findByText('at ten')
+})
+
+test('a message that a colleague pins while somebody is asked about the last one stays', async () => {
+  const { getByRole } = showBar(async () => null)
+  store.mockClear()
+  fireEvent.click(getByRole('button', { name: 'Close' }))
+  now = '{"rid":"10","date":"6"}'
+  ModalStore.getState().confirm!.onConfirm()
+  await new Promise((done) => setTimeout(done))
+  expect(store).not.toHaveBeenCalled()
+  now = PIN
 })
 
 test('the bar follows its message when that is edited or deleted', async () => {

@@ -23,7 +23,8 @@ interface Pinned {
 }
 
 /** What a group's setting names; nothing for a value that can't be read. */
-function readPinned(json: string | undefined): Pinned | null {
+function pinnedIn(group: JsGroup | null): Pinned | null {
+  const json = setting(group, 'meta-pinned-message')
   if (!json) return null
   try {
     const { rid, date } = parseJson(json) as Record<string, unknown>
@@ -60,7 +61,7 @@ export function PinnedMessageBar({
   onOpen: (rid: string) => void
 }) {
   const intl = useIntl()
-  const pinned = readPinned(setting(group, 'meta-pinned-message'))
+  const pinned = pinnedIn(group)
   const [closed, setClosed] = useState(() => Api.preferencesGetLong(closedKey(peer)))
   // Taken down for everybody, it may be pinned again; what a member closed stays closed.
   if (!pinned && closed !== Api.preferencesGetLong(closedKey(peer))) setClosed(Api.preferencesGetLong(closedKey(peer)))
@@ -75,6 +76,8 @@ export function PinnedMessageBar({
   // The engine's contents have the members that a summary reads.
   const content = (message?.content ?? null) as UiContent | null
   const close = () => {
+    // Another one may have been pinned while the question stood there.
+    if (pinnedIn(Api.getGroup(peer.id))?.rid !== pinned.rid) return
     setClosed(pinned.rid)
     if (!group?.canEditAdmins) return Api.preferencesPutLong(closedKey(peer), pinned.rid)
     // Administrators take it down for everybody.

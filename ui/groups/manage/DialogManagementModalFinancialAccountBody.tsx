@@ -67,7 +67,8 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
               isDanger: true,
               isDisabled: isClosing,
               testId: 'close-account',
-              run: async () => checkOnline() && (await ask({ id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } })) && close(),
+              run: async () =>
+                checkOnline() && (await ask({ id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } })) && checkOnline() && close(),
             },
           ]}
         />

@@ -13,8 +13,9 @@ import { moneyOf } from '../../groups/manage/account'
 import { isNeeded } from '../../groups/members/needed'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
-/** Nothing is deleted without a connection: later it would also take what others write until then. */
-const confirmEnd = async (...question: Parameters<typeof ask>): Promise<boolean> => checkOnline() && ask(...question)
+/** Nothing is deleted without a connection: later it would also take what others write until then. The question may stand there for hours. */
+const confirmEnd = async (...question: Parameters<typeof ask>): Promise<boolean> =>
+  checkOnline() && (await ask(...question)) && checkOnline()
 
 /** Nobody stays in a conversation that is gone. */
 function goOut(peer: UiPeer): void {
