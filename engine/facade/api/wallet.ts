@@ -16,6 +16,8 @@ const OWN_ACCOUNT = { tenantCode: '', username: '' }
 export function walletOperations({ modules, run }: Core): WalletOperations {
   const ask = <Answer, Result>(name: string, call: Call<Answer>, read: (answer: Answer) => Result): Promise<Result> =>
     run(name, async ({ wallet }) => read(await wallet.request(call)))
+  const pay = (name: string, call: Call<{ readonly trackingCode: string }>): Promise<string> =>
+    run(name, async ({ wallet }) => (await wallet.pay(call)).trackingCode)
   const rows = <Row extends { readonly $: string }>(records: readonly Row[]) => records.map(({ $: _, ...row }) => row)
   const pairs = (headers: readonly api.Pair[]) => headers.map(({ key, value }) => ({ key, value }))
   const optionalText = (value: string | null | undefined) => value || undefined
@@ -36,13 +38,12 @@ export function walletOperations({ modules, run }: Core): WalletOperations {
     getWalletQRCode: (currencyCode) => ask('getWalletQRCode', api.WalletQRCode({ currencyCode }), ({ qrCode }) => qrCode),
     getUserInfoByQRCode: (qrCode) => ask('getUserInfoByQRCode', api.UserInfoByQRCode({ qrCode }), ({ recipientName }) => recipientName),
     transferByQRCode: (_tenantCode, _username, sum, qrCode, description, rid) =>
-      ask(
+      pay(
         'transferByQRCode',
         api.WalletTransferByQRCode({ ...OWN_ACCOUNT, amount: amount(sum), toQRCode: qrCode, desc: description, rid: long(rid) }),
-        ({ trackingCode }) => trackingCode,
       ),
     transferByUser: (_tenantCode, _username, sum, uid, description, currencyCode, rid) =>
-      ask(
+      pay(
         'transferByUser',
         api.WalletTransferByUser({
           ...OWN_ACCOUNT,
@@ -52,14 +53,9 @@ export function walletOperations({ modules, run }: Core): WalletOperations {
           currencyCode,
           rid: long(rid),
         }),
-        ({ trackingCode }) => trackingCode,
       ),
     transferToBank: (accountNumber, sum, description, rid) =>
-      ask(
-        'transferToBank',
-        api.WalletTransferToBank({ accountNumber, amount: amount(sum), desc: description, rid: long(rid) }),
-        ({ trackingCode }) => trackingCode,
-      ),
+      pay('transferToBank', api.WalletTransferToBank({ accountNumber, amount: amount(sum), desc: description, rid: long(rid) })),
     getWalletTransaction: (rid) =>
       ask('getWalletTransaction', api.GetWalletTransaction({ rid: long(rid) }), ({ reference, stateCode }) => ({ reference, stateCode })),
     getWalletTransactionInfo: (id) =>

@@ -5,8 +5,11 @@ import type { Modules } from './modules'
 import { groupOutPeer, known, outPeer, userOutPeer } from './peers'
 import type { Update } from './update'
 
-/** What ends a conversation or a group is given up after this: later it would also take what others have written since. */
-export const ENDING_MS = 30_000
+/**
+ * What would do harm later is given up after this: to delete a group also takes what others have written since, and somebody whose money
+ * found no connection may have paid from another device.
+ */
+export const AT_ONCE_MS = 30_000
 
 /**
  * A part of what the engine does. All modules of an account are created first, then run, each time in a fixed order: a constructor may

@@ -5,7 +5,7 @@ import type { User } from '../../model/user'
 import { nextRandomId } from '../../runtime/random'
 import * as api from '../../schema'
 import * as updates from '../../schema/updates'
-import { ENDING_MS } from '../container/core-module'
+import { AT_ONCE_MS } from '../container/core-module'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
 import { known } from '../container/peers'
 import { entry } from '../values/entry'
@@ -38,10 +38,10 @@ export class GroupsModule extends KnownGroups {
   }
 
   async deleteGroup(gid: number): Promise<void> {
-    await this.shown(await this.request(api.DeleteGroup({ groupPeer: this.groupOutPeer(gid) }), ENDING_MS))
+    await this.shown(await this.request(api.DeleteGroup({ groupPeer: this.groupOutPeer(gid) }), AT_ONCE_MS))
   }
   async leaveAndDeleteGroup(gid: number): Promise<void> {
-    await this.shown(await this.request(api.LeaveAndDelete({ groupPeer: this.groupOutPeer(gid) }), ENDING_MS))
+    await this.shown(await this.request(api.LeaveAndDelete({ groupPeer: this.groupOutPeer(gid) }), AT_ONCE_MS))
   }
   async joinGroup(gid: number): Promise<void> {
     await this.shown(await this.request(api.JoinGroupByPeer({ groupPeer: this.groupOutPeer(gid) })))

@@ -5,7 +5,16 @@ import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import type { OpenSocket } from '../../runtime/net/socket'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { CreateGroup, GetReferencedEntitites, LoadHistory, SendMessage, SeqUpdateTooLong, StringValue, TextMessage } from '../../schema'
+import {
+  CreateGroup,
+  GetReferencedEntitites,
+  LoadHistory,
+  SendMessage,
+  SeqUpdateTooLong,
+  StringValue,
+  TextMessage,
+  WalletTransferToBank,
+} from '../../schema'
 import { TestEngine } from '../test-engine'
 import { UpdatesModule } from '../updates/module'
 import { NEWEST } from './history/load-page'
@@ -326,7 +335,7 @@ test.each(['taken', 'refused', 'taken back'])('what is written under an item tha
   expect(daniel.modules.messages.chats.get(toSara, late)?.parentId).toBe(fate === 'taken' ? item : undefined)
 })
 
-test('a group whose deletion found no connection is not deleted an hour later, with all that was written in it since', async () => {
+test('what found no connection is not done an hour later: neither a group is deleted, with all that was written since, nor money paid', async () => {
   let isOff = false
   const openSocket: OpenSocket = (address, client) => {
     const socket = here.gateway.openSocket(address, client)
@@ -336,11 +345,12 @@ test('a group whose deletion found no connection is not deleted an hour later, w
   const gid = await sara.engine.wait(sara.modules.groups.createGroup('Office', [daniel.uid], 'GROUP'))
   await pass()
   isOff = true
-  const { groups } = sara.modules
+  const { groups, wallet } = sara.modules
   const refused = vi.fn()
-  for (const end of [groups.deleteGroup(gid), groups.leaveAndDeleteGroup(gid)]) end.catch(refused)
+  const money = WalletTransferToBank({ accountNumber: '1', amount: '1000', desc: '', rid: 1n })
+  for (const work of [groups.deleteGroup(gid), groups.leaveAndDeleteGroup(gid), wallet.pay(money)]) work.catch(refused)
   await pass(3_600_000)
-  expect(refused).toHaveBeenCalledTimes(2)
+  expect(refused).toHaveBeenCalledTimes(3)
   daniel.modules.messages.sendMessage(groupPeer(gid), 'still here', null)
   isOff = false
   await pass(60_000)

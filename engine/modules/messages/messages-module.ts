@@ -14,7 +14,7 @@ import type { JsListEngine } from '../../runtime/storage/list-engine'
 import * as api from '../../schema'
 import type { Call, Of } from '../../schema/codec'
 import * as updates from '../../schema/updates'
-import { CoreModule, ENDING_MS } from '../container/core-module'
+import { AT_ONCE_MS, CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
 import { applyMessageUpdate } from './applied/apply'
@@ -257,14 +257,14 @@ export class MessagesModule extends CoreModule {
   async deleteChat(peer: Peer): Promise<void> {
     await this.emptied(
       peer,
-      await this.request(api.DeleteChat({ peer: this.outPeer(peer) }), ENDING_MS),
+      await this.request(api.DeleteChat({ peer: this.outPeer(peer) }), AT_ONCE_MS),
       updates.ChatDelete({ peer: peerToApi(peer) }),
     )
   }
   async clearChat(peer: Peer): Promise<void> {
     await this.emptied(
       peer,
-      await this.request(api.ClearChat({ peer: this.outPeer(peer) }), ENDING_MS),
+      await this.request(api.ClearChat({ peer: this.outPeer(peer) }), AT_ONCE_MS),
       updates.ChatClear({ peer: peerToApi(peer) }),
     )
   }
