@@ -64,6 +64,14 @@ test.each<[string, Partial<typeof lunch>, (() => Promise<never>) | undefined, bo
   expect(move).toHaveBeenCalledTimes(isAsked ? 0 : 1)
 })
 
+test.each([
+  ['nothing was recorded', unknown, 'NOT_FOUND'],
+  ['nobody knows', silence, 'TIMEOUT'],
+])('of a payment that found no connection its dialog says that %s', async (_, known, tag) => {
+  serve(known)
+  await expect(open().result.current(lunch, () => Promise.reject({ tag: 'TIMEOUT' }))).rejects.toMatchObject({ tag })
+})
+
 test('where an Enter is soon pressed, nothing is paid without a yes', async () => {
   const { result } = open({ isAsked: true })
   const move = vi.fn(async () => '4711')

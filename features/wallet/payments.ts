@@ -72,8 +72,10 @@ export async function pay(payment: Payment, move: () => Promise<string>): Promis
   } catch (error) {
     const code = await askService(rid)
     if (code !== undefined) forgetPayment(rid)
-    if (!code) throw error
-    return code
+    if (code) return code
+    // It never left: people read that nothing was recorded.
+    const isUnsent = code === null && (error as Partial<JsError>).tag === 'TIMEOUT'
+    throw isUnsent ? Object.assign(new Error('The payment found no connection', { cause: error }), { tag: 'NOT_FOUND' }) : error
   } finally {
     underWay.delete(rid)
     refreshWallet()
