@@ -123,3 +123,19 @@ test('on a new device the workspace gathers the meetings of the month, and the n
   await card(tablet).filter({ hasText: 'بازبینی نقشه‌ها' }).waitFor()
   await expect.poll(() => note(tablet).getByTestId('note-done').isChecked()).toBe(true)
 })
+
+test('a half-written note is there after a new version was installed, and can be saved', async () => {
+  await daniel.goto(`${program.url}#/im/workspace`)
+  await daniel.getByTestId('add-note').click()
+  await daniel.getByTestId('note-text').fill('Call the printer')
+  // What the button "Install" does.
+  await daniel.evaluate(() => {
+    location.replace('#/im')
+    location.reload()
+  })
+  await expect.poll(() => daniel.getByTestId('note-text').inputValue()).toBe('Call the printer')
+  await daniel.getByTestId('note-modal').getByTestId('submit-button').click()
+  await daniel.getByTestId('note-modal').waitFor({ state: 'detached' })
+  await daniel.goto(`${program.url}#/im/workspace`)
+  await daniel.getByTestId('note').filter({ hasText: 'Call the printer' }).waitFor()
+})

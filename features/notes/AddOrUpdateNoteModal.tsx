@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { serviceNow } from '../../app/account/service-time'
 import { useHandingOver } from '../../ui/elements/use-saving'
@@ -6,12 +7,14 @@ import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { editNoteMessage, sendNoteMessage } from './notes'
-import { useNoteGroup } from './notes-group'
+import { findNotesGroup, useNoteGroup } from './notes-group'
 
 /** Writes a note for today, or another text for one that is there. */
 export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpen, onClose }: DialogProps<'note'>) {
   const intl = useIntl()
   const group = useNoteGroup()
+  // After a reload it may be open again over another page than that of the notes.
+  useEffect(findNotesGroup, [])
   const { fields, set } = useDraft({ text: initialText })
   const { text } = fields
   const isChanged = text.trim() !== initialText.trim()
