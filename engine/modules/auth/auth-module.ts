@@ -6,7 +6,7 @@ import { RpcException } from '../../runtime/net/broker'
 import * as api from '../../schema'
 import type { Of } from '../../schema/codec'
 import { authKeyStorage } from '../container/api-module'
-import { CoreModule } from '../container/core-module'
+import { AT_ONCE_MS, CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import { BRAND_CONFIGS, type BrandConfig, brandConfigJson, parseBrandConfig } from './brand-config'
 
@@ -118,7 +118,7 @@ export class AuthModule extends CoreModule {
   changePassword = (oldPassword?: string, newPassword?: string) => this.request(api.ChangePassword({ oldPassword, newPassword }))
   getAuth = () => this.request(api.GetAuth({}))
   deleteAccountSendCode = () => this.request(api.DeleteAccountSendCode({}))
-  deleteAccount = (code: string, password?: string) => this.request(api.DeleteAccount({ code, password }))
+  deleteAccount = (code: string, password?: string) => this.request(api.DeleteAccount({ code, password }), AT_ONCE_MS)
   /** Tells the service alone: its next refusal clears this device. */
   signOut = () => this.request(api.SignOut({}))
 

@@ -6,8 +6,8 @@ import { groupOutPeer, known, outPeer, userOutPeer } from './peers'
 import type { Update } from './update'
 
 /**
- * What would do harm later is given up after this: to delete a group also takes what others have written since, and somebody whose money
- * found no connection may have paid from another device.
+ * What would do harm later is given up after this: to delete a group also takes what others have written since, to end all other logins those
+ * that are new, and somebody whose money found no connection may have paid from another device.
  */
 export const AT_ONCE_MS = 30_000
 

@@ -104,7 +104,9 @@ export class GroupsModule extends KnownGroups {
     await this.shown(await this.request(api.DismissUserRole({ groupPeer: this.groupOutPeer(gid), userPeer: this.userOutPeer(uid) })))
   }
   async transferOwnerShip(gid: number, uid: number): Promise<void> {
-    await this.shown(await this.request(api.TransferOwnership({ groupPeer: this.groupOutPeer(gid), newOwner: this.userOutPeer(uid) })))
+    await this.shown(
+      await this.request(api.TransferOwnership({ groupPeer: this.groupOutPeer(gid), newOwner: this.userOutPeer(uid) }), AT_ONCE_MS),
+    )
   }
 
   async getInviteLink(gid: number): Promise<string> {

@@ -345,12 +345,13 @@ test('what found no connection is not done an hour later: neither a group is del
   const gid = await sara.engine.wait(sara.modules.groups.createGroup('Office', [daniel.uid], 'GROUP'))
   await pass()
   isOff = true
-  const { groups, wallet } = sara.modules
+  const { groups, security, wallet } = sara.modules
   const refused = vi.fn()
   const money = WalletTransferToBank({ accountNumber: '1', amount: '1000', desc: '', rid: 1n })
-  for (const work of [groups.deleteGroup(gid), groups.leaveAndDeleteGroup(gid), wallet.pay(money)]) work.catch(refused)
+  const ends = [groups.deleteGroup(gid), groups.leaveAndDeleteGroup(gid), groups.transferOwnerShip(gid, daniel.uid)]
+  for (const work of [...ends, security.terminateAllSessions(), wallet.pay(money)]) work.catch(refused)
   await pass(3_600_000)
-  expect(refused).toHaveBeenCalledTimes(3)
+  expect(refused).toHaveBeenCalledTimes(5)
   daniel.modules.messages.sendMessage(groupPeer(gid), 'still here', null)
   isOff = false
   await pass(60_000)
