@@ -178,6 +178,10 @@ test('Escape still closes a dialog whose focused row is gone', async () => {
   const end = await screen.findByRole('button', { name: 'End session' })
   act(() => end.focus())
   fireEvent.click(end)
+  // What was written there and not sent goes, too.
+  await waitFor(() => expect(ModalStore.getState().confirm?.isOpen).toBe(true))
+  expect(api.terminateSession).not.toHaveBeenCalled()
+  await answer(true)
   await waitFor(() => expect(screen.queryByText('Phone')).toBeNull())
   // The keyboard comes back a moment later; a key pressed before would reach nobody.
   await waitFor(() => {

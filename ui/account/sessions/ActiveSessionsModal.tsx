@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsSession } from '../../../api'
 import { checkOnline } from '../../../app/failures'
+import { ask } from '../../../app/modals'
 import { useStore } from '../../../app/state'
 import { formatDateByLocale } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
@@ -14,11 +15,22 @@ import type { DialogProps } from '../../main/modals/dialog'
 import { deviceName, isPhone } from './device-name'
 import { ListState } from './ListState'
 
+const nameOf = ({ appTitle, deviceTitle }: JsSession): string =>
+  [!isPhone(deviceTitle) && appTitle, deviceName(deviceTitle)].filter(Boolean).join(' · ')
+
+/** A device that was without a network may hold what its person has written there since. It goes with the login. */
+async function end(sessions: readonly JsSession[], run: () => Promise<void>): Promise<void> {
+  if (!checkOnline()) return
+  const question = { what: sessions.map(nameOf).join('\n'), answerId: 'preferences.security.sessions.terminate' }
+  if ((await ask('modal.confirm.endSession', question)) && checkOnline()) await run()
+}
+
 /** The devices on which the account is logged in. */
 export default function ActiveSessionsModal({ isOpen, onClose }: DialogProps<'activeSessions'>) {
   const intl = useIntl()
   const { sessions, isLoading, isFailed } = useStore(SessionStore)
   useEffect(() => void loadSessions(), [])
+  const others = sessions.filter(({ holder }) => holder !== 'THIS_DEVICE')
   return (
     <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId="modals.activeSessions.title" testId="active-sessions">
       <Button
@@ -26,8 +38,8 @@ export default function ActiveSessionsModal({ isOpen, onClose }: DialogProps<'ac
         color="error"
         fullWidth
         isBusy={isLoading && sessions.length > 0}
-        disabled={!sessions.some(({ holder }) => holder !== 'THIS_DEVICE')}
-        onPress={() => checkOnline() && void terminateAllSessions()}
+        disabled={others.length === 0}
+        onPress={() => void end(others, terminateAllSessions)}
         data-testid="close-all-sessions"
       >
         {intl.formatMessage({ id: 'modals.activeSessions.closeAllSessions' })}
@@ -50,7 +62,7 @@ function Session({ session, isBusy }: { session: JsSession; isBusy: boolean }) {
       <SessionsIcon color={isHere ? 'primary' : 'secondary'} className="w-6 shrink-0" />
       <div className="min-w-0 flex-1">
         <div dir="auto" className={cx('truncate page-side font-medium text-sm leading-6', !isHere && 'text-typo-primary')}>
-          {[!isPhone(session.deviceTitle) && session.appTitle, deviceName(session.deviceTitle)].filter(Boolean).join(' · ')}
+          {nameOf(session)}
         </div>
         <div className={cx('text-xs leading-5', !isHere && 'text-typo-secondary')}>
           {isHere && `${intl.formatMessage({ id: 'preferences.security.sessions.current' })} · `}
@@ -63,7 +75,7 @@ function Session({ session, isBusy }: { session: JsSession; isBusy: boolean }) {
           edge="end"
           disabled={isBusy}
           aria-label={intl.formatMessage({ id: 'preferences.security.sessions.terminate' })}
-          onPress={() => checkOnline() && void terminateSession(session.id)}
+          onPress={() => void end([session], () => terminateSession(session.id))}
         >
           <CloseIcon fontSize="small" />
         </IconButton>
