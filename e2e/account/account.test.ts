@@ -94,6 +94,8 @@ test('another language holds on every device, and signing out leaves nothing beh
   await openSettings(daniel)
   await daniel.getByText('Active sessions').click()
   await daniel.getByRole('button', { name: 'End session' }).click()
+  await daniel.getByTestId('confirm-modal').getByText('not been sent').waitFor()
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
   await phone.getByTestId('phone-number').waitFor()
   await phone.getByText('This device was signed out.').waitFor()
   await expect.poll(kept).not.toContain(unsent)
