@@ -359,6 +359,24 @@ test('what found no connection is not done an hour later: neither a group is del
   expect(daniel.modules.groups.get(gid)?.isDeleted).toBe(false)
 })
 
+test('a bank that takes its time is waited for, also over a short break of the line', async () => {
+  let breakLine = () => {}
+  const openSocket: OpenSocket = (address, client) => {
+    breakLine = () => client.closed()
+    return here.gateway.openSocket(address, client)
+  }
+  const sara = await here.join(SARA, { platform: { openSocket } })
+  here.gateway.delay = 60_000
+  const refused = vi.fn()
+  sara.modules.wallet.pay(WalletTransferToBank({ accountNumber: '1', amount: '1000', desc: '', rid: 1n })).catch(refused)
+  await pass(40_000)
+  expect(refused).not.toHaveBeenCalled()
+  here.gateway.delay = 0
+  breakLine()
+  await pass(10_000)
+  expect(refused).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ tag: 'WALLET_NOT_FOUND' }))
+})
+
 test('what was written and read without a connection is still an answer, and read, after three starts', async () => {
   let isOff = false
   const openSocket: OpenSocket = (address, client) => {

@@ -1,3 +1,5 @@
+import type { Cancellable } from '../../runtime/actors/system'
+import { RpcException } from '../../runtime/net/broker'
 import type { Call } from '../../schema/codec'
 import { AT_ONCE_MS, CoreModule } from '../container/core-module'
 
@@ -7,8 +9,29 @@ export class WalletModule extends CoreModule {
     return super.request(call)
   }
 
-  /** Sends money. What became of it can be asked by its id. */
+  /**
+   * Sends money. A bank may take its time, and after a short break of the line the service is asked again for the same payment. Without a
+   * connection for longer than that it is taken back: what became of it can be asked by its id.
+   */
   pay<A>(call: Call<A>): Promise<A> {
-    return super.request(call, AT_ONCE_MS)
+    const { isConnecting } = this.modules.globalState
+    const end = new AbortController()
+    let due: Cancellable | null = null
+    let follow = (_: boolean) => {}
+    const givenUp = new Promise<never>((_, reject) => {
+      const giveUp = () => {
+        end.abort()
+        reject(new RpcException('TIMEOUT', 500, 'There was no connection', true))
+      }
+      follow = (isLost) => {
+        due?.cancel()
+        due = isLost ? this.modules.system.after(AT_ONCE_MS, giveUp) : null
+      }
+      isConnecting.subscribe(follow, true)
+    })
+    return Promise.race([super.request(call, undefined, end.signal), givenUp]).finally(() => {
+      isConnecting.unsubscribe(follow)
+      due?.cancel()
+    })
   }
 }
