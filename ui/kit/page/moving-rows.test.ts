@@ -70,3 +70,12 @@ test.each([
   press(10, 60)
   expect(pressed).toEqual([met])
 })
+
+test('whoever comes back to a list that nobody could see meets what is there', () => {
+  const rows = [...list.children].map((row) => [row, row.getBoundingClientRect] as const)
+  for (const [row] of rows) row.getBoundingClientRect = () => new DOMRect()
+  move('Reza')
+  for (const [row, placeOf] of rows) row.getBoundingClientRect = placeOf
+  press(10, 60)
+  expect(pressed).toEqual(['click Ali'])
+})

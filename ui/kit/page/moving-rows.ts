@@ -37,6 +37,8 @@ export function noteRows(list: Element): void {
   // What wasn't drawn yet, nobody has seen.
   if (moves.some((move) => move.list === list && move.seenAt > now) || isComing(list)) return
   const places = new Map([...list.children].map((row) => [row, row.getBoundingClientRect()]))
+  // As behind a conversation on a phone: whoever comes back to the list presses what is there.
+  if (places.size > 0 && [...places.values()].every(({ width }) => width === 0)) return
   const move: Move = { list, places, seenAt: Number.POSITIVE_INFINITY }
   moves.push(move)
   whenSeen(() => (move.seenAt = performance.now()))
