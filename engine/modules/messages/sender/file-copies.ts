@@ -6,6 +6,9 @@ import { logError } from '../../../runtime/log'
 
 const NAME = lasting('unsent', 'outbox')
 
+/** Within this a page that somebody loads anew has gone. */
+const GOING_MS = 1000
+
 /** Files that have yet to be uploaded: the browser itself lends them only for as long as the page is open. */
 export interface FileCopies {
   /** Resolves once it is there, or can't be. */
@@ -30,7 +33,15 @@ export function databaseFileCopies(): FileCopies {
     last = done
     return done
   }
-  const put = (address: string, file: File) => storeFile(file, (stored) => files.put({ address, ...stored }))
+  const put = async (address: string, file: File) => {
+    try {
+      await storeFile(file, (stored) => files.put({ address, ...stored }))
+    } catch (failure) {
+      // Safari reads no file for a page that is about to go. Then it must not be sent from here: it is still in its dialog.
+      if ((failure as Error).name === 'NotReadableError') await new Promise((later) => setTimeout(later, GOING_MS))
+      throw failure
+    }
+  }
   const kept = new Map<string, Promise<unknown>>()
   return {
     keep(address, file) {
