@@ -27,7 +27,7 @@ self.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || request.headers.has('range')) return
   const address = request.url.replace(/[?#].*/, '')
   if (request.mode === 'navigate' && [START, `${START}index.html`].includes(address)) event.respondWith(openStart(event))
-  else if (address.startsWith(START) && PART.test(address.slice(START.length))) event.respondWith(openPart(request))
+  else if (address.startsWith(START) && PART.test(address.slice(START.length))) event.respondWith(openPart(request).then(forPage))
 })
 
 self.addEventListener('notificationclick', (event) => {
@@ -116,6 +116,16 @@ async function fetchAll(parts, cache) {
 async function openPart(request) {
   // Servers name the header "Origin" as one that matters, which differs between a script and who fetched it in advance.
   return (await caches.match(request, { ignoreVary: true })) ?? fetchPart(request)
+}
+
+/**
+ * Chromium writes compiled code beside each kept script that a page is given, and deletes the script where the disk is full: the program
+ * would start only once more without a network. Beside a copy it writes nothing. It is a whole copy, since a stream keeps this worker busy
+ * until the page has read it.
+ */
+async function forPage(part) {
+  const isChromium = 'userAgentData' in navigator
+  return isChromium && part.url.endsWith('.js') ? new Response(await part.blob(), part) : part
 }
 
 /** No part is a page: a server may answer with its start page for what it doesn't have, and a proxy with a login. */

@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Page, Worker } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { isChromium, logIn, type Program, startProgram } from '../program'
 
@@ -17,7 +17,10 @@ beforeAll(async () => {
   program = await startProgram()
   first = program.server.files
   page = await program.open()
-  if (isChromium(page)) await page.clock.install()
+  if (isChromium(page)) {
+    await page.clock.install()
+    letGoOfWorkers()
+  }
   await page.reload()
   await logIn(page, '9121111111')
   await page.getByTestId('recent-item').first().waitFor()
@@ -26,6 +29,21 @@ afterAll(async () => {
   await program?.close()
   for (const folder of folders) rmSync(folder, { recursive: true, force: true })
 })
+
+/**
+ * An old worker that hears from a page in the very second in which it is replaced stays: for half a minute in Chromium, and for five while a
+ * debugger is attached to it.
+ */
+function letGoOfWorkers() {
+  const context = page.context()
+  // Only inside the driver it is known how to.
+  const inside = context as unknown as { _connection: { toImpl(worker: Worker): { _session: { detach(): Promise<void> } } } }
+  const letGo = (worker: Worker) => {
+    inside._connection.toImpl(worker)._session.detach().catch(console.warn)
+  }
+  context.serviceWorkers().forEach(letGo)
+  context.on('serviceworker', letGo)
+}
 
 /** The same program as another version: what the page begins with has another name. */
 function nextVersion(mark: string, change = (script: string) => script): string {
