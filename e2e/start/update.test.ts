@@ -38,11 +38,15 @@ function letGoOfWorkers() {
   const context = page.context()
   // Only inside the driver it is known how to.
   const inside = context as unknown as { _connection: { toImpl(worker: Worker): { _session: { detach(): Promise<void> } } } }
-  const letGo = (worker: Worker) => {
-    inside._connection.toImpl(worker)._session.detach().catch(console.warn)
+  const letGo = async (worker: Worker) => {
+    try {
+      await inside._connection.toImpl(worker)._session.detach()
+    } catch (error) {
+      console.warn('The worker has gone by itself', error)
+    }
   }
-  context.serviceWorkers().forEach(letGo)
-  context.on('serviceworker', letGo)
+  for (const worker of context.serviceWorkers()) void letGo(worker)
+  context.on('serviceworker', (worker) => void letGo(worker))
 }
 
 /** The same program as another version: what the page begins with has another name. */
