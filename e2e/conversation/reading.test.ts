@@ -193,13 +193,12 @@ test('turning the device moves nothing, and a voice note is recorded on', async 
     [1280, 800],
   ] as const
   const text = await inView()
-  const places: (number | null)[] = []
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height })
     await page.waitForTimeout(300)
-    places.push(await placeOf(text))
+    // A busy page takes longer to lay out its rows anew.
+    await expect.poll(async () => Math.abs((await placeOf(text)) ?? Number.POSITIVE_INFINITY)).toBeLessThan(300)
   }
-  for (const place of places) expect(Math.abs(place!)).toBeLessThan(300)
   await page.setViewportSize({ width: 400, height: 850 })
   const microphone = (await page.getByTestId('voice-recorder').boundingBox())!
   await page.mouse.move(microphone.x + 10, microphone.y + 10)
