@@ -546,6 +546,9 @@ describe('single fields', () => {
       expect(dataOf(peer, add('o', peer, 'submission', { start_time: now + hour }))).toEqual({ start_time: now })
       const open = add('o', peer, 'submission', { start_time: `${now}` })
       expect(dataOf(peer, open)).toEqual({ start_time: `${now}` })
+      // A new one names no time of its own, either.
+      const blank = add('o', peer, 'submission', { start_time: now, status: 1, end_time: now - hour })
+      expect(dataOf(peer, blank)).toMatchObject({ end_time: now })
       const asleep = add('o', peer, 'submission', { start_time: now, answers: '[3]' })
       const moment = make(type, { 'meta-schema': JSON.stringify({ start_time: now, end_time: now }) })
       expect(isDone(() => add('m', moment, 'submission', {}))).toBe(true)

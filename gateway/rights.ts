@@ -156,12 +156,13 @@ const isHandedIn = ({ status, end_time }: Data): boolean => Number(status) > 0 |
 function noteTimes(asked: Asked, sheet: JsonMessage): JsonMessage {
   const { data: before } = asked
   const { data: after = {} } = itemIn(sheet)
+  const now = asked.service.now()
   const said = Number(after.end_time)
   // What was answered in time is in time, however late the device wakes up that hands it in.
-  const isOld = said <= asked.service.now() && isSame(read(before.answers), read(after.answers))
+  const isOld = said <= now && isSame(read(before.answers), read(after.answers))
   const isNews = { start_time: before.start_time === undefined, end_time: isHandedIn(after) && !isHandedIn(before) }
   const times = Object.entries(isNews).flatMap(([name, isNew]): [string, string][] => {
-    const time = timeOf(asked, after[name], name === 'end_time' && isOld ? Math.max(said, asked.writtenAt ?? 0) : undefined)
+    const time = timeOf(asked, after[name], name === 'end_time' && isOld ? Math.max(said, asked.writtenAt ?? now) : undefined)
     return isNew && time !== Number(after[name]) ? [[name, `${time}`]] : []
   })
   return withFields(sheet, new Map(times))
