@@ -120,8 +120,7 @@ async function openPart(request) {
 
 /**
  * Chromium writes compiled code beside each kept script that a page is given, and deletes the script where the disk is full: the program
- * would start only once more without a network. Beside a copy it writes nothing. It is a whole copy, since a stream keeps this worker busy
- * until the page has read it.
+ * would start only once more without a network. Beside a copy it writes nothing.
  */
 async function forPage(part) {
   const isChromium = 'userAgentData' in navigator
